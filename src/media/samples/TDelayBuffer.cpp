@@ -40,7 +40,7 @@ TDelayBuffer::Voices TDelayBuffer::MakeVoices(int32_t count) const {
     if (int64_t{count} * mLength * int64_t{sizeof(float)} > platform::GetMemorySize() / 2) throw std::bad_alloc();
     Voices voices(count);
     for (auto& voice : voices) {
-        voice =
+        voice.mMemory =
             std::make_unique<TAudioBuf>(true, false, 32, 1, mSampleRate, std::max(mLength, kShortest), kDelayMargin);
     }
     return voices;
@@ -79,10 +79,11 @@ void TDelayBuffer::SetNumVoices(int32_t count) {
     }
 }
 
-void TDelayBuffer::TakeOver(TDelayBuffer& old, int32_t voices) {
+void TDelayBuffer::TakeOver(TDelayBuffer& old, int32_t voices, bool onlyFrozen) {
     if (old.mLength != mLength || old.mSampleRate != mSampleRate) return;
     const int32_t count = std::min({voices, GetNumVoices(), old.GetNumVoices()});
-    std::swap_ranges(mVoices.begin(), mVoices.begin() + count, old.mVoices.begin());
+    for (int32_t i = 0; i < count; ++i)
+        if (!onlyFrozen || old.mVoices[i].mFrozenAt != kNotFrozen) std::swap(mVoices[i], old.mVoices[i]);
 }
 
 void TDelayBuffer::ApplySampleRate() {
@@ -107,7 +108,7 @@ void TDelayBuffer::SetSelectedVoice(int32_t number) {
 
 void TDelayBuffer::SaveToFile(const ZA::GP::FileName& target) const {
     try {
-        TAudioFile::Save(target, *mVoices.at(mSelectedVoice - 1), {.loopEnd = mLength - 1}, nullptr, mLength);
+        TAudioFile::Save(target, *mVoices.at(mSelectedVoice - 1).mMemory, {.loopEnd = mLength - 1}, nullptr, mLength);
     } catch (const std::exception& error) {
         ShowTextMessageOk(TStr("Couldn't save audio data to file ") + target.GetFileName() + "!\n" + error.what());
     }

@@ -16,7 +16,7 @@ public:
     int32_t GetNumVoices() const { return static_cast<int32_t>(mVoices.size()); }
     int32_t GetLength() const { return mLength; }  // of each voice, in frames
     int32_t GetSampleRate() const { return mSampleRate; }
-    TAudioBuf* GetVoice(int32_t voice) const { return mVoices[voice].get(); }
+    TAudioBuf* GetVoice(int32_t voice) const { return mVoices[voice].mMemory.get(); }
 
     int32_t MsToSamples(int32_t ms) const;
     // Tell the user when there is no memory; the old length and content stay then.
@@ -24,7 +24,12 @@ public:
     void SetLengthMs(int32_t ms) { SetLength(MsToSamples(ms)); }
     // Throws when there is no memory: there are no voices then.
     void SetNumVoices(int32_t count);
-    void TakeOver(TDelayBuffer& old, int32_t voices);  // what still sounds in so many; there may be memory for more
+    // What a voice holds while it is frozen also outlasts that the module is off: it is as if it had been recorded.
+    static constexpr int32_t kNotFrozen = -1;
+    int32_t GetFrozenPosition(int32_t voice) const { return mVoices[voice].mFrozenAt; }  // of the writer
+    void SetFrozenPosition(int32_t voice, int32_t position) { mVoices[voice].mFrozenAt = position; }
+    // What still sounds in so many voices, or what is frozen there; there may be memory for more.
+    void TakeOver(TDelayBuffer& old, int32_t voices, bool onlyFrozen = false);
     // Keeps the length in milliseconds. Throws when there is no memory: everything stays as it was then.
     void ApplySampleRate();
 
@@ -34,7 +39,11 @@ public:
     void SaveToFile(const ZA::GP::FileName& target) const;
 
 private:
-    using Voices = std::vector<std::unique_ptr<TAudioBuf>>;
+    struct Voice {
+        std::unique_ptr<TAudioBuf> mMemory;
+        int32_t mFrozenAt = kNotFrozen;
+    };
+    using Voices = std::vector<Voice>;
 
     Voices MakeVoices(int32_t count) const;
     void Install(Voices voices);

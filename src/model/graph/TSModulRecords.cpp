@@ -92,7 +92,10 @@ static void ResetRecord(TSModul& module, int32_t voices) {
     record.ApplyDefinitionCounts();
     EnsureQueues(module, voices);
     record.AllocateState();
-    if (module.mpDelay) delete std::exchange(module.mpDelay, NewDelayBuffer(module, voices));
+    if (module.mpDelay) {
+        const std::unique_ptr<TDelayBuffer> old(std::exchange(module.mpDelay, NewDelayBuffer(module, voices)));
+        module.mpDelay->TakeOver(*old, voices, true);
+    }
     module.UpdateRateConstant();
     module.ResetRuntimeState();
 }

@@ -4,6 +4,8 @@
 
 #include "dsp/kernels/grains/Jitter.h"
 #include "dsp/previews/CurvePreviews.h"
+#include "model/graph/MuteCommands.h"
+#include "model/instruments/CommandManager.h"
 #include "support/sound/AudioThread.h"
 #include "support/sound/MediaPatch.h"
 
@@ -316,6 +318,49 @@ TEST(GrainDelays, AFrozenCloudKeepsItsSoundAndItsPicture) {
     patch.Set("Frz", 0);
     patch.Play(8820);
     EXPECT_LT(Media::Peak(patch.Play(2000)), 1e-6f);
+}
+
+// Its memory is half full: behind the place where it was frozen lies silence.
+TEST(GrainDelays, AFrozenCloudOutlastsThatItIsOff) {
+    const std::pair<const char*, std::function<void(Media&)>> ways[] = {
+        {"deleted and given back",
+         [](Media& patch) {
+             patch.doc.Delete(patch.module);
+             patch.Play(5000);
+             patch.doc.Undo();
+         }},
+        {"muted for a moment",
+         [](Media& patch) {
+             for (const bool on : {true, false}) {
+                 patch.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(patch.module, on));
+                 patch.Play(5000);
+             }
+         }},
+        {"the audio is switched on",
+         [](Media& patch) {
+             MarkTreeForAudioStart(patch.doc.Root());
+             patch.doc.ensemble.UpdateModulesFull();
+         }},
+    };
+    for (const auto& [name, goAndComeBack] : ways) {
+        for (const int32_t voices : {1, 3}) {
+            Media patch(ModuleType::kCloudDelay, voices);
+            patch.Wire(patch.Sine(69, 0.5f), "In");
+            patch.Set({{"Dly", 400}, {"Frz", 0}});
+            patch.Play(22050);
+            patch.Set("Frz", 1);
+            patch.Play(30000);
+            const float peak = Media::Peak(patch.Play(5000));
+            goAndComeBack(patch);
+            patch.Play(2000);
+            EXPECT_NEAR(Media::Peak(patch.Play(5000)), peak, 0.05 * peak) << name << ", " << voices;
+            EXPECT_GT(peak, 0.3f);
+            patch.Set({{"Frz", 0}, {"Dly", 0}});
+            patch.doc.Unwire(patch.module, patch.Input("In"));
+            patch.Play(5000);
+            EXPECT_LT(Media::Peak(patch.Play(5000)), 1e-6f) << name;
+        }
+    }
 }
 
 constexpr int32_t kSamplePlayers[] = {ModuleType::kSampler,  ModuleType::kSamplerFM,   ModuleType::kSamplerLoop,

@@ -89,7 +89,6 @@ struct CloudDelayState {
     enum Word { kDly = 0, kLeft = 10, kRight, kNumWords };
 
     DelayRing mRing;
-    bool mFreeze = false;
     FadingStep mStep;  // from the frozen sound to what comes in after it
     Grains mGrains;
 
@@ -122,7 +121,7 @@ struct CloudDelay {
         State& cloud = StateOf<State>(v);
         DelayRing& ring = cloud.mRing;
         cloud.mGrains.RunEvents(cloud, v);
-        const bool writes = !cloud.mFreeze && !ring.IsEmpty();
+        const bool writes = !ring.IsFrozen() && !ring.IsEmpty();
         if (writes) {
             float in[] = {v.Input(State::kIn), 0};
             if (cloud.mStep.IsHeard()) [[unlikely]]

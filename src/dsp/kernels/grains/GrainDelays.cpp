@@ -9,8 +9,9 @@ void CloudDelayState::Reinit(EventVoice v) {
 
 void CloudDelayState::Freeze(EventVoice v, float x) {
     auto& cloud = StateOf<CloudDelayState>(v);
-    const bool wasFrozen = std::exchange(cloud.mFreeze, x > 0);
-    if (!wasFrozen || cloud.mFreeze || cloud.mRing.IsEmpty()) return;
+    const bool wasFrozen = cloud.mRing.IsFrozen();
+    cloud.mRing.SetFrozen(v, x > 0);
+    if (!wasFrozen || cloud.mRing.IsFrozen() || cloud.mRing.IsEmpty()) return;
     const float newest[] = {cloud.mRing.At(1), 0}, in[] = {v.Input(kIn), 0};
     cloud.mStep.Start(newest, in);
     cloud.mGrains.ForEachSounding([&](DelayGrain& grain) { grain.mReturn = std::max(cloud.mGrainDelay, 1); });
@@ -33,7 +34,7 @@ int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelo
     const float amplitude = InputOr(v, kAmplitude, 1) * mGrains.GetGainCorrection(v);
     const float step = mRing.IsEmpty() ? 0 : direction * PitchToRatio(pitch);
     grain.Start(mRing, mGrainDelay, step, Stereo::Pan(v.Input(kPan) + RandomBipolar(v.Input(kPanJitter)), amplitude));
-    grain.mShare = !mFreeze || step < 0 || mGrainDelay > mGuard;
+    grain.mShare = !mRing.IsFrozen() || step < 0 || mGrainDelay > mGuard;
     grain.mReturn = 0;
     grain.Slide(LimitTo(Grains::GetSlide(v, step, length), -kFastest / length, kFastest / length));
     envelope.SetLengths(length, InputOr(v, kAttack, 0.2f), InputOr(v, kDecay, 0.2f));

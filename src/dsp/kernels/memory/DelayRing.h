@@ -17,7 +17,20 @@ public:
         mSamples = isThere ? reinterpret_cast<float*>(buffer->SampleAddress(0, 0)) : nullptr;
         mLength = isThere ? buffer->length : 0;
         if (mPosition >= mLength) mPosition = 0;
-        return mSamples != before;
+        if (mSamples == before) return false;
+        const int32_t frozenAt = isThere ? memory->GetFrozenPosition(v.Index()) : TDelayBuffer::kNotFrozen;
+        if (frozenAt != TDelayBuffer::kNotFrozen) {
+            mPosition = frozenAt;
+            mIsFrozen = true;
+        }
+        return true;
+    }
+
+    bool IsFrozen() const { return mIsFrozen; }
+    // The memory notes that, too: it stays when this ring goes.
+    void SetFrozen(EventVoice v, bool on) {
+        mIsFrozen = on;
+        if (!IsEmpty()) v.Module()->mpDelay->SetFrozenPosition(v.Index(), on ? mPosition : TDelayBuffer::kNotFrozen);
     }
 
     bool IsEmpty() const { return mLength == 0; }
@@ -78,4 +91,5 @@ private:
     float* mSamples = nullptr;
     int32_t mLength = 0;
     int32_t mPosition = 0;
+    bool mIsFrozen = false;
 };
