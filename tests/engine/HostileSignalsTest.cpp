@@ -121,9 +121,9 @@ TEST(HostileSignals, LeaveAFeedbackThatIsTurnedDown) {
     doc.Wire(feedback, 0, sum, 1);
     doc.Hear(delay);
     doc.Play(44100);
-    amount->SetRangeMin(0.5f);
-    doc.Play(44100);
-    EXPECT_NEAR(doc.Heard(), 2, 0.01);
+    amount->SetRangeMin(0.96f);  // as long as a large room
+    doc.Play(3 * 44100);
+    EXPECT_NEAR(doc.Heard(), 25, 0.01);
 }
 
 // They must not fade out from what is no number.

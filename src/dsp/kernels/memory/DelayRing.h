@@ -38,12 +38,12 @@ public:
     int32_t Position() const { return mPosition; }
     float* Frames() const { return mSamples; }
 
-    // Clears what isn't a number in what so many samples have written: read again, it would never leave a feedback.
+    // Looks through what so many samples have written: read again, it would not leave a feedback.
     void Heal(int32_t frames) {
         if (IsEmpty()) return;
         const int32_t count = std::min(frames + 1, mLength), upToHere = std::min(count, mPosition + 1);
-        ClearNoNumbers(mSamples + mPosition + 1 - upToHere, upToHere);
-        ClearNoNumbers(mSamples + mLength - (count - upToHere), count - upToHere);
+        ClearRunaways(mSamples + mPosition + 1 - upToHere, upToHere);
+        ClearRunaways(mSamples + mLength - (count - upToHere), count - upToHere);
     }
 
     void Write(float x) { mSamples[mPosition] = x; }
