@@ -1,8 +1,8 @@
 #include "model/graph/MidiSources.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -187,17 +187,6 @@ static void SendStoredVoices(TSModul& module, EventContext ctx) {
         list.SendToVoice(record.Word(0)[voice], voice, ctx);
 }
 
-// A gate that was mono gives its value to the voice that holds it.
-static void SendGates(TSModul& module, EventContext ctx) {
-    ModuleRuntimeRecord& record = *module.mpMem;
-    if (int32_t* holder = HoldingVoice(&module); holder && record.mNumVoices > 1 && *holder != kClosed) {
-        const float value = std::exchange(record.Word(0)[0], 0.0f);
-        const int32_t voice = std::exchange(*holder, kClosed) - 1;
-        if (voice >= 0 && voice < record.mNumVoices) record.Word(0)[voice] = value;
-    }
-    SendStoredVoices(module, ctx);
-}
-
 static void SendLastValue(TSModul& module, EventContext ctx) {
     SendOutput(module, 0, module.mpParamX->GetCurrentOutputValue(), ctx);
 }
@@ -211,37 +200,47 @@ static void SendLastMessage(TSModul& module, EventContext ctx) {
         SendOutput(module, word, module.mpMem->mpState ? *module.mpMem->Word(word) : 0, ctx);
 }
 
-// ---- What a module that begins to listen has missed. Gates stay closed.
+// ---- What a module that begins to listen has missed
 
+// By the note that the voice plays, or has played last.
+static float ValueOfVoice(const TSModul& module, int32_t voice) {
+    const TInstr& instrument = *module.mpInstr;
+    const TSrcVar& range = *module.mpParamX;
+    const VoiceAllocator& voices = instrument.mVoiceAllocator;
+    const bool isHeld = voices.mNote[voice] >= 0;
+    const int32_t note = isHeld ? voices.mNote[voice] : VoiceAllocator::kNeverPlayed - voices.mNote[voice];
+    switch (module.mType) {
+        case ModuleType::kNotePitch: return GetPitch(module, note, voices.mUnison[voice]);
+        case ModuleType::kGate: return isHeld ? VelocityValue(&module, instrument.GetVoiceVelocity(voice)) : 0;
+        case ModuleType::kOnVelocity: return range.MapUnitValue(instrument.GetVoiceVelocity(voice));
+        case ModuleType::kOffVelocity: return range.MapUnitValue(-instrument.GetVoiceOffVelocity(voice));
+        default: return range.MapUnitValue(std::max(instrument.mLastPolyPressures[note & 127], 0.0f));
+    }
+}
+
+static void FillVoices(TSModul& module) {
+    ModuleRuntimeRecord& record = *module.mpMem;
+    const TInstr& instrument = *module.mpInstr;
+    for (int32_t i = 0; i < record.mNumVoices; ++i) {
+        const int32_t voice = record.mNumVoices == 1 ? instrument.GetLatestVoice() : i;
+        const bool hasPlayed = instrument.mVoiceAllocator.mNote[voice] != VoiceAllocator::kNeverPlayed;
+        record.Word(0)[i] = hasPlayed ? ValueOfVoice(module, voice) : 0;
+    }
+    record.mSettledVoices = 0;
+}
+
+// Gates stay closed.
 void CatchUpWithMidi(TSModul& module) {
     ModuleRuntimeRecord* record = module.mpMem;
     if (!record || !record->mpState || !module.mpParamX) return;
     TInstr& instrument = *module.mpInstr;
     const TSrcVar& range = *module.mpParamX;
-    const auto fillVoices = [&](auto valueOf) {
-        const VoiceAllocator& voices = instrument.mVoiceAllocator;
-        const bool isMono = record->mNumVoices == 1;
-        for (int32_t i = 0; i < record->mNumVoices; ++i) {
-            const int32_t voice = isMono ? instrument.GetLatestVoice() : i, played = voices.mNote[voice];
-            if (played == VoiceAllocator::kNeverPlayed) continue;
-            record->Word(0)[i] = valueOf(voice, played >= 0 ? played : VoiceAllocator::kNeverPlayed - played);
-        }
-    };
     const auto fillAll = [&](float value) { std::fill_n(record->Word(0), record->mNumVoices, value); };
     switch (module.mType) {
         case ModuleType::kNotePitch:
-            fillVoices([&](int32_t voice, int32_t note) {
-                return GetPitch(module, note, instrument.mVoiceAllocator.mUnison[voice]);
-            });
-            break;
         case ModuleType::kOnVelocity:
-            fillVoices([&](int32_t voice, int32_t) { return range.MapUnitValue(instrument.GetVoiceVelocity(voice)); });
-            break;
-        case ModuleType::kPolyAftertouch:
-            fillVoices([&](int32_t, int32_t note) {
-                return range.MapUnitValue(std::max(instrument.mLastPolyPressures[note & 127], 0.0f));
-            });
-            break;
+        case ModuleType::kOffVelocity:
+        case ModuleType::kPolyAftertouch: FillVoices(module); break;
         case ModuleType::kPitchBend:
             if (instrument.mLastPitchBend >= 0) fillAll(range.MapBipolar(instrument.mLastPitchBend));
             break;
@@ -260,6 +259,13 @@ void CatchUpWithMidi(TSModul& module) {
     }
 }
 
+void SpeakForEachVoice(TSModul& module) {
+    if (module.mType == ModuleType::kGate)
+        FillVoices(module);
+    else
+        CatchUpWithMidi(module);
+}
+
 static void ForgetGateVoice(TSModul& module) { *module.mpMem->Word(1) = -1; }
 
 // The place in the spread that its note has given a voice; before the first note each has its own.
@@ -274,7 +280,7 @@ static void NumberSpreadVoices(TSModul& module) {
 static const RoutineRegistration midiSourceRoutines{
     {.type = ModuleType::kNotePitch, .sendValues = SendStoredVoices},
     {.type = ModuleType::kPitchBend, .sendValues = SendStoredVoices},
-    {.type = ModuleType::kGate, .sendValues = SendGates},
+    {.type = ModuleType::kGate, .sendValues = SendStoredVoices},
     {.type = ModuleType::kSingleTriggerGate, .reset = ForgetGateVoice, .sendValues = SendStoredVoices},
     {.type = ModuleType::kSelectedGate, .sendValues = SendStoredVoices},
     {.type = ModuleType::kOnVelocity, .sendValues = SendStoredVoices},

@@ -197,6 +197,9 @@ int32_t TInstr::GetLatestVoice() const {
     return voices.mPrev[voices.mHead];
 }
 float TInstr::GetVoiceVelocity(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mVelocity[voice]; }
+float TInstr::GetVoiceOffVelocity(int32_t voice) const {
+    return TopVoiceMaster(this)->mVoiceAllocator.mOffVelocity[voice];
+}
 
 int32_t TInstr::TransposeNote(int32_t note, bool transpose) const {
     return transpose ? std::clamp(note + mTranspose, 0, 127) : note;

@@ -228,6 +228,7 @@ void VoiceAllocator::HoldOff(EventContext ctx) {
 // By its key or by a pedal.
 void VoiceAllocator::EndUnlessHeld(int32_t voice, float velocity, EventContext ctx) {
     if (mKeyIsDown[voice] || mSustained[voice] || mHeld[voice]) return;
+    mOffVelocity[voice] = velocity;
     mpInstr->StopVoice(voice, velocity, ctx);
     MarkFree(voice);
     mNote[voice] = kNeverPlayed - mNote[voice];

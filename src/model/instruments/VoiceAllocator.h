@@ -31,7 +31,7 @@ public:
     int32_t mNext[kMaxVoices], mPrev[kMaxVoices];
     int32_t mNote[kMaxVoices];
     int32_t mKey[kMaxVoices] = {};
-    float mVelocity[kMaxVoices] = {};
+    float mVelocity[kMaxVoices] = {}, mOffVelocity[kMaxVoices] = {};
     int32_t mUnison[kMaxVoices] = {};
     int32_t mSustained[kMaxVoices] = {};
     int32_t mHeld[kMaxVoices] = {};

@@ -97,8 +97,13 @@ TEST_F(SavingAgain, KeepsMonoOfEveryType) {
         TSModul* const module = saved.Add(type, saved.Add(ModuleType::kMacro, saved.Instrument(4)));
         if (module->IsMacro())
             for (const int32_t terminal : {ModuleType::kIn, ModuleType::kOut}) saved.Add(terminal, module);
+        const std::string before = saved.Save();
         saved.ensemble.mCommandManager->Execute(new SetMonoCmd(module, true));
         const std::string bytes = saved.Save();
+        saved.Undo();
+        EXPECT_TRUE(saved.Save() == before) << "undo";
+        saved.Redo();
+        EXPECT_TRUE(saved.Save() == bytes) << "redo";
         doc.Open(bytes);
         EXPECT_TRUE(doc.Save() == bytes);
         const TSModul* const opened = doc.Root()->FindByType(ModuleType::kMacro)->mppChild[0];

@@ -4,6 +4,7 @@
 
 #include "engine/AudioEngine.h"
 #include "model/graph/MuteCommands.h"
+#include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ListCtrlData.h"
@@ -192,4 +193,40 @@ TEST_F(MidiSources, VoicesKeepTheirPlaceInTheSpreadWhileANoteIsHeld) {
     amount->SetRangeMin(0.5f);
     doc.Play(64);
     EXPECT_EQ(places(), std::pair(first / 2, second / 2)) << "after the amount has changed";
+}
+
+// A voice that still rings goes on with its own pitch and velocity, and a key that is down keeps its gate.
+TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
+    instrument.SetVoices(4);
+    for (const bool legacy : {false, true}) {
+        SetLegacyMode(doc.ensemble, legacy);
+        for (const char* type : {"NotePitch", "Gate", "On. Vel", "Off Vel.", "Poly AT"}) {
+            SCOPED_TRACE(std::string(type) + (legacy ? ", legacy" : ""));
+            TSModul *const source = AddHeard(type), *const sum = doc.Add(ModuleType::kAdd, instrument.mModule);
+            doc.Wire(source, 0, sum, 0);
+            Hear(sum);
+            for (const int32_t key : {50, 60, 70}) Send(kMidiNoteOn, key, key);
+            Send(kMidiPolyPressure, 60, 20);
+            Send(kMidiNoteOff, 50, 30);
+            const auto look = [&] {
+                std::vector<float> values;
+                for (int32_t voice = 0; voice < 4; ++voice)
+                    for (const TSModul* module : {source, sum}) values.push_back(module->GetOutputValue(voice, 0));
+                return values;
+            };
+            const std::vector<float> before = look();
+            for (TSModul* const module : {source, sum}) {
+                doc.ensemble.mCommandManager->Execute(new SetMonoCmd(module, true));
+                doc.Play(64);
+                doc.Undo();
+                doc.Play(64);
+                EXPECT_EQ(look(), before) << module->mName.Text();
+            }
+            for (const int32_t key : {60, 70}) Send(kMidiNoteOff, key);
+            Send(kMidiPolyPressure, 60, 0);
+            if (source->mType == ModuleType::kGate) {
+                EXPECT_EQ(look(), std::vector<float>(8));
+            }
+        }
+    }
 }
