@@ -174,12 +174,18 @@ TEST(GrowingPorts, OfAMergeAreHeardInTheirOrder) {
         doc.Redo();
         EXPECT_EQ(doc.Heard(), after) << "done again";
         const std::string bytes = doc.Save();
-        if (edit != kDeleteMerge) knobs[since]->SetRangeMin(5);
+        const bool isGone = edit == kDelete && edited == last;
+        if (!isGone) knobs[last]->SetRangeMin(5);
         doc.Undo();
-        EXPECT_EQ(doc.Heard(), edit == kDeleteMerge ? value(last) : 5) << "turned since";
+        EXPECT_EQ(doc.Heard(), isGone ? value(last) : 5) << "turned since, perhaps without a wire";
+        doc.Redo();
+        knobs[since]->SetRangeMin(6);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), edit == kDeleteMerge && since != last ? 5 : 6) << "another turned since";
         doc.Open(bytes);
-        EXPECT_EQ(doc.Heard(), edit == kWire || (edited == last && edit != kMoreVoices) ? after : doc.Heard())
-            << "opened";
+        if (edit == kWire || (edited == last && edit != kMoreVoices)) {
+            EXPECT_EQ(doc.Heard(), after) << "opened";
+        }
     }
 }
 
@@ -234,7 +240,7 @@ TEST(GrowingPorts, ThatAnUndoTakesAwayAreSilentInAllVoices) {
 
 // Whatever else is wired there, and whoever has spoken since. That of another gate goes on.
 TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
-    enum Other { kKnob, kKnobTurnedSince, kHeldGate, kNumOthers };
+    enum Other { kKnob, kKnobTurnedSince, kEarlierGate, kLaterGate, kNumOthers };
     enum Edit { kUnwire, kMute, kDelete, kNumEdits };
     for (int32_t i = 0; i < 2 * 2 * kNumOthers * kNumEdits * 2; ++i) {
         const int32_t legacy = i % 2, place = i / 2 % 2, other = i / 4 % kNumOthers;
@@ -245,8 +251,10 @@ TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
         SetLegacyMode(doc.ensemble, legacy);
         TSModul *const instrument = doc.Instrument(1), *const merge =
                                                            AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
-        TSModul *const gate = doc.Add("Gate", instrument), *const knob = doc.Constant(0.5f, instrument);
-        doc.Wire(other == kHeldGate ? doc.Add("Gate", instrument) : knob, 0, merge, 1 - place);
+        TSModul *gate = doc.Add("Gate", instrument), *const knob = doc.Constant(0.5f, instrument), *second = knob;
+        if (other >= kEarlierGate) second = doc.Add("Gate", instrument);
+        if (other == kEarlierGate) std::swap(gate, second);
+        doc.Wire(second, 0, merge, 1 - place);
         doc.Wire(gate, 0, merge, place);
         doc.Hear(merge);
         PlayKey(doc, true);
@@ -255,7 +263,7 @@ TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
         if (edit == kUnwire) doc.Unwire(merge, place);
         if (edit == kMute) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(gate, true));
         if (edit == kDelete) doc.Delete(gate);
-        EXPECT_EQ(doc.Heard(), other == kHeldGate ? 1 : 0);
+        EXPECT_EQ(doc.Heard(), other >= kEarlierGate ? 1 : 0);
         if (isUndone) doc.Undo();
         PlayKey(doc, false);
         EXPECT_EQ(doc.Heard(), 0);

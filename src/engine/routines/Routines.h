@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <vector>
 
 #include "dsp/events/EventHandlers.h"
 
@@ -13,6 +14,12 @@ template <void (*tick)(EventVoice, float)>
 void RunAllVoices(ModuleRuntimeRecord* record, float value, EventContext ctx) {
     for (int32_t voice = 0; voice < record->mNumVoices; ++voice) tick(EventVoice(record, voice, ctx), value);
 }
+
+// Before a step a voice notes what it has said and heard. When the step is undone, it says that again.
+struct Past {
+    void (*note)(EventVoice, std::vector<float>&) = nullptr;
+    void (*sayAgain)(EventVoice, const float* noted, bool hasSpokenSince) = nullptr;
+};
 
 // What a type does besides computing samples and handling events. It announces this beside its sound; any may be
 // missing. They are called for modules that have a run-time record.
@@ -29,7 +36,7 @@ struct TypeRoutines {
     void (*seeTriggers)(EventVoice) = nullptr;   // after it: the others that are high now start nothing
     void (*leaveVoice)(EventVoice) = nullptr;    // one that goes sends what it would have sent later
     void (*followPorts)(EventVoice, const ModuleRuntimeRecord& old) = nullptr;  // some have come or gone (FollowPorts)
-    void (*sayAgain)(EventVoice, float, int32_t output) = nullptr;  // after undo, if what it says depends on the past
+    Past past = {};                                                             // if what it says depends on that
     void (*followRate)(TSModul&, float) = nullptr;          // after its rate constant was set; what that was before
     void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values

@@ -72,29 +72,6 @@ void SetSnapValue(TSModul& m, const Numbers& x) {
     storage.PutHeard(x.data() + voices);
 }
 
-// What an output has said last, for each voice. All inputs of such a module count as one.
-constexpr int32_t kAnyInput = HandlerId::kFirstMergeIn;
-Numbers GetSaid(const TSModul& m) {
-    Numbers x;
-    const ModuleRuntimeRecord* record = m.mpMem;
-    for (int32_t i = 0; record && record->mSettledVoices && i < m.mNumOutPorts; ++i) {
-        if (m.mppOutPort[i]->mSlot >= record->mNumStateWords) continue;  // it has just come
-        const float* said = record->Word(m.mppOutPort[i]->mSlot);
-        x.insert(x.end(), said, said + record->mNumVoices);
-    }
-    return x;
-}
-void SayAgain(TSModul& m, const Numbers& x) {
-    const auto say = RoutinesOf(m.mType).sayAgain;
-    if (m.mStateBits & TSModul::kOff || x.size() != GetSaid(m).size()) return;
-    const CountScope replay(m.mpEnsemble->mReplayDepth);
-    const ChangeScope<bool> edit(m.mpEnsemble->mIsEdit, true);
-    for (size_t i = 0; i < x.size(); ++i) {
-        const int32_t voices = m.mpMem->mNumVoices, place = static_cast<int32_t>(i);
-        say(EventVoice(m.mpMem, place % voices, kGuiContext), x[i], place / voices);
-    }
-}
-
 template <TSrcVar* TSModul::*parameter, float TSrcVar::*bound>
 constexpr DrivenSetting DisplayEdge(int32_t handlerId) {
     return {{{handlerId, kItself}},
@@ -165,7 +142,6 @@ constexpr DrivenSetting kSettings[] = {
     Position<&TSModul::mpParamX>(HandlerId::kMouseBaseX),
     Position<&TSModul::mpParamY>(HandlerId::kMouseBaseY),
     {{{HandlerId::kSnapValue, kItself}}, GetSnapValue, SetSnapValue},
-    {{{kAnyInput, kItself}}, GetSaid, SayAgain},
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMin>(HandlerId::kDisplayXOrigin),
     DisplayEdge<&TSModul::mpParamX, &TSrcVar::rangeMax>(HandlerId::kDisplayXRange),
     DisplayEdge<&TSModul::mpParamY, &TSrcVar::rangeMin>(HandlerId::kDisplayYOrigin),
@@ -175,6 +151,37 @@ constexpr DrivenSetting kSettings[] = {
     TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYOrigin),
     TableWindow<&TArrayViewParams::mRangeY>(HandlerId::kTableYRange),
 };
+
+// Of modules whose words depend on the past: who has spoken last, and what was said. So much for each voice.
+Numbers GetPast(const TSModul& m) {
+    Numbers past;
+    for (int32_t voice = 0; m.mpMem && m.mpMem->mSettledVoices && voice < m.mpMem->mNumVoices; ++voice)
+        RoutinesOf(m.mType).past.note(EventVoice(m.mpMem, voice, kGuiContext), past);
+    return past;
+}
+constexpr DrivenSetting kPast{{}, GetPast, nullptr};
+
+// Which voices have spoken since the step.
+Numbers FindSpoken(const TSModul& m, const Numbers& present, const Numbers& after) {
+    const size_t voices = m.mpMem ? m.mpMem->mNumVoices : 0, size = present.size();
+    if (size != after.size()) return Numbers(voices, 1);
+    Numbers spoken(voices);
+    for (size_t i = 0; voices && i < size; ++i)
+        if (present[i] != after[i]) spoken[i * voices / size] = 1;
+    return spoken;
+}
+
+// Whether others may hear something else now.
+bool SayAgain(const TSModul& m, const Numbers& past, const Numbers& spoken) {
+    const Numbers present = GetPast(m);
+    if (m.mStateBits & TSModul::kOff || present.empty() || past.size() != present.size()) return false;
+    const CountScope replay(m.mpEnsemble->mReplayDepth);
+    const ChangeScope<bool> edit(m.mpEnsemble->mIsEdit, true);
+    for (size_t voice = 0, voices = m.mpMem->mNumVoices; voice < voices; ++voice)
+        RoutinesOf(m.mType).past.sayAgain(EventVoice(m.mpMem, static_cast<int32_t>(voice), kGuiContext),
+                                          &past[voice * past.size() / voices], voice < spoken.size() && spoken[voice]);
+    return GetPast(m) != present;
+}
 
 template <class Visit>
 void ForEachInstrument(const TInstr& outer, const Visit& visit) {
@@ -231,14 +238,14 @@ void DrivenSettings::Collect(TSModul& module) {
     if (module.mType == ModuleType::kInstrument || module.mType == ModuleType::kStackedMacro)
         for (const DrivenSetting& setting : kSettings)
             if (HasAlways(module, setting)) Note(module, setting);
-    const bool saysAgain = RoutinesOf(module.mType).sayAgain;
+    const bool hasPast = RoutinesOf(module.mType).past.note;
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
-        const int32_t id = saysAgain ? kAnyInput : input.mHandlerId;
+        if (hasPast) AddHeard(input, Note(module, kPast).heard);
         for (const DrivenSetting& setting : kSettings)
             for (const auto& [handlerId, holder] : setting.inputs)
-                if (handlerId == id)
+                if (handlerId == input.mHandlerId)
                     ForEachHolder(module, holder, [&](TSModul& m) {
                         if (holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
                     });
@@ -275,6 +282,11 @@ DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root
         const auto change = step.find(key);
         const bool isChanged = change != step.end();
         const State after = isChanged ? change->second.after : State();
+        if (key.second == &kPast) {
+            state.numbers = isChanged ? change->second.before.numbers : present.numbers;
+            state.heard = FindSpoken(*key.first, present.numbers, after.numbers);
+            continue;
+        }
         Numbers numbers = state.numbers;  // as the commands have left it
         if (isChanged && (present.heard != after.heard || present.numbers == after.numbers))
             numbers = change->second.before.numbers;
@@ -302,12 +314,14 @@ bool DrivenSettings::KeepOnce(const TSModul& root) const {
         if (found == mStates.end()) continue;
         const auto& [numbers, heard] = found->second;
         const auto& [holder, setting] = key;
+        if (setting == &kPast) {
+            hasSpoken |= SayAgain(*holder, numbers, heard);
+            continue;
+        }
         const bool follows = CanFollow(*holder, *setting);
         // An IC Send that the step had wired says 0 again, now as the last one. That is nothing new.
         if (follows ? std::ranges::is_permutation(now.heard, heard) : now.heard == heard) {
-            if (now.numbers == numbers) continue;
-            setting->set(*holder, numbers);
-            hasSpoken |= setting->set == SayAgain;
+            if (now.numbers != numbers) setting->set(*holder, numbers);
         } else if (follows) {
             const auto news = std::ranges::mismatch(now.heard, heard).in1;
             TSrcVar& control = *(holder->*setting->parameter);

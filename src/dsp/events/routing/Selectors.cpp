@@ -160,19 +160,24 @@ static bool IsHeard(EventVoice v, int32_t input) {
     return input == (v.Type() == ModuleType::kRouterM1 ? 1 + v.Get<int32_t>(kPosition) : v[kPosition] > 0 ? 1 : 2);
 }
 
-// What has spoken last is gone: now it is what another input says. After a note it is 0, and no other gate starts one.
+// What an input says, by its place.
+static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
+
+// What has spoken last is gone: now it is what another input says. A note goes on while another gate is open. Else it
+// ends, and no gate starts one.
 static void HearAnother(EventVoice v, bool endsNote) {
     const TSModul& module = *v.Module();
     int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
-    if (endsNote) note = 0;
-    float value = 0;
     last = 0;
-    for (int32_t place = module.mNumInPorts; place > 0 && !last && !endsNote; --place) {
+    if (module.mpEnsemble->IsUndoRedoActive() && !endsNote) return;  // the history tells who speaks: SayAgain
+    float value = 0;
+    for (int32_t place = module.mNumInPorts; place > 0 && !last; --place) {
         const TInPort& input = *module.mppInPort[place - 1];
-        if (!IsHeard(v, place - 1) || !input.IsFed() || (place != note && input.HearsGates(true))) continue;
-        value = ReadInput(v, place - 1).value_or(0);
-        if (value != 0 || input.GetFeedingOutput()->mpModule->mSendsValues) last = place;
+        if (!IsHeard(v, place - 1) || !input.IsFed() || input.HearsGates(true) != (endsNote || place == note)) continue;
+        value = Hear(v, place);
+        if (value != 0 || (!endsNote && input.GetFeedingOutput()->mpModule->mSendsValues)) last = place;
     }
+    if (endsNote) note = last;
     if (value != v[kOut]) v.Send(kOut, value);
 }
 
@@ -192,8 +197,9 @@ struct In {
         if (!IsHeard(v, input) && (x != 0 || last != kPlace || note != kPlace)) return;
         if (v.IsReplay() && v.Module()->mpEnsemble->mIsEdit) {
             const TInPort& port = *v.Module()->mppInPort[input];
-            if (!port.IsFed()) {
-                if (last == kPlace || note == kPlace) HearAnother(v, note == kPlace);
+            const bool endsNote = x == 0 && note == kPlace;
+            if (endsNote || !port.IsFed()) {
+                if (endsNote || last == kPlace) HearAnother(v, endsNote);
                 return;
             }
             if (last != kPlace && !IsNews(v, port)) return;
@@ -233,22 +239,28 @@ static void JoinOthers(EventVoice v) {
     if (IsMerge(v)) v.Get<int32_t>(kLast) = *v.Record()->Word<int32_t>(kLast);
 }
 
-// Whoever says this now has spoken last. What nobody says any more a Merge can't say either; a Router may have changed
-// its position since.
-static void SayAgain(EventVoice v, float x, int32_t) {
-    const auto says = [&](int32_t place) { return place && ReadInput(v, place - 1) == x; };
-    int32_t last = v.Get<int32_t>(kLast);
-    if (!says(last)) last = v.Module()->mNumInPorts;
-    while (last && !says(last)) --last;
-    if (IsMerge(v) && !last && x != 0) return;
-    v.Get<int32_t>(kLast) = last;
-    v.Get<int32_t>(kNote) = x != 0 && last && v.Module()->mppInPort[last - 1]->mHearsGates ? last : 0;
-    v.Send(kOut, x);
+enum Noted { kSaid, kSpeaker, kOpenGate, kHeard };
+static void NotePast(EventVoice v, std::vector<float>& past) {
+    const int32_t last = v.Get<int32_t>(kLast), note = v.Get<int32_t>(kNote);
+    past.insert(past.end(), {v[kOut], static_cast<float>(last), static_cast<float>(note), Hear(v, last)});
+}
+
+// Who had spoken last does so again, unless another has since who is still there.
+static void SayAgain(EventVoice v, const float* past, bool hasSpokenSince) {
+    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+    if (last && hasSpokenSince) return;
+    last = static_cast<int32_t>(past[kSpeaker]);
+    note = static_cast<int32_t>(past[kOpenGate]);
+    const float heard = Hear(v, last);
+    if (last && last == note && heard == 0) return HearAnother(v, true);
+    if (Hear(v, note) == 0) note = 0;
+    const float value = heard != past[kHeard] && IsHeard(v, last - 1) ? heard : past[kSaid];
+    if (value != v[kOut]) v.Send(kOut, value);
 }
 
 static TypeRoutines RoutinesFor(int32_t type) {
-    return {
-        .type = type, .joinVoice = JoinOthers, .followPorts = FollowInputs, .sayAgain = SayAgain, .choosesWay = true};
+    constexpr Past kPast{NotePast, SayAgain};
+    return {.type = type, .joinVoice = JoinOthers, .followPorts = FollowInputs, .past = kPast, .choosesWay = true};
 }
 
 static EventHandler Choose(const TSModul*, int32_t id) {
@@ -290,7 +302,19 @@ static void FollowRouterOutputs(EventVoice v, const ModuleRuntimeRecord& old) {
         if (module.mppOutPort[i] == wasOpen) v[kFirstWay + i] = 0;
     v[kFirstWay + way] = ReadInput(v, 1).value_or(0);
 }
-static void SayAgain(EventVoice v, float x, int32_t way) { v.Send(kFirstWay + way, x, way); }
+
+// What it has sent each way, and what it heard.
+static void NotePast(EventVoice v, std::vector<float>& past) {
+    for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k) past.push_back(v[k]);
+    past.push_back(ReadInput(v, 1).value_or(0));
+}
+static void SayAgain(EventVoice v, const float* past, bool hasSpokenSince) {
+    const int32_t ways = v.Record()->mNumStateWords - kFirstWay;
+    if (hasSpokenSince || ReadInput(v, 1).value_or(0) != past[ways]) return;
+    for (int32_t way = 0; way < ways; ++way)
+        if (v[kFirstWay + way] != past[way]) v.Send(kFirstWay + way, past[way], way);
+}
+constexpr Past kSentWays{NotePast, SayAgain};
 static EventHandler ChooseOneToMany(const TSModul*, int32_t id) {
     return id == HandlerId::kRouter1MPosition ? VoiceHandler<SetOneToMany> : VoiceHandler<PassToOne>;
 }
@@ -317,7 +341,7 @@ static const RoutineRegistration routines{
     ManyToOne::RoutinesFor(ModuleType::kMerge),
     ManyToOne::RoutinesFor(ModuleType::kRouterM1),
     ManyToOne::RoutinesFor(ModuleType::kRouter12),
-    {.type = ModuleType::kRouter1M, .followPorts = FollowRouterOutputs, .sayAgain = SayAgain, .choosesWay = true}};
+    {.type = ModuleType::kRouter1M, .followPorts = FollowRouterOutputs, .past = kSentWays, .choosesWay = true}};
 static const HandlerChoice selector{ModuleType::kSelector, ChooseSelector};
 static const HandlerChoice distributor{ModuleType::kDistributor, ChooseDistributor};
 static const HandlerChoice manyToOne{ModuleType::kRouterM1, ManyToOne::Choose};
