@@ -12,6 +12,8 @@ using namespace ZA::SD;
 constexpr const char *kPitchPin = "The pitch, in semitones: 60 is middle C.",
                      *kGatePin = "The gate: each value above 0 is a stroke of that strength, 0 lets go.",
                      *kPeriodPin = "The period, in samples.", *kAgePin = "Samples since the stroke.",
+                     *kFadePin = "The level of what sounds, which falls to 0 before a stroke.",
+                     *kFollowPin = "How far values follow with each sample, from 0 to 1.",
 
                      *kLossPin = "What the wave loses in one round, from 0 to 1.",
                      *kPluckPin = "How strongly it is plucked, from 0 to 1.",
@@ -36,11 +38,16 @@ const CoreRecipe kPeriod = {"Period",
                             R"(r = In ("R")  p = Minimum (Maximum (In ("P"), 12), 108)
        Out ("N", Divide (r, Multiply (Exp (Divide (Subtract (p, 69), 12)), 440))))",
                             {"The sample rate.", kPitchPin, kPeriodPin}};
-const CoreRecipe kAge = {"Age",
-                         "Counts the samples since the gate opened.",
-                         R"(g = In ("G")  hit = Router (g, Compare (g, 0; >))
-       age = Merge (Add (Unit Delay (age), 1), Latch (0, hit.1))  Out ("Age", age))",
-                         {kGatePin, kAgePin}};
+const CoreRecipe kStart = {"Start",
+                           "Before a stroke sounds, the note before it fades for 1.5 milliseconds.",
+                           R"(g = In ("G")  hit = Router (g, Compare (g, 0; >))  next = Subtract (Unit Delay (left), 1)
+       wait = Or (Multiply (In ("R"), 0.0015), 0)
+       left = Merge (Maximum (next, -1), Latch (Select (wait, next, Compare (next, 0; >=)), hit.1))
+       waits = Compare (left, 0; >)  starts = Compare (left, 0; =)
+       age = Select (Add (Unit Delay (age), 1), 0, starts)  Out ("Age", age)
+       Out ("Fol", Select (Select (0.008, 1, starts), 0, waits))
+       Out ("Fad", Select (1, Multiply (left, Divide (1, wait)), waits)))",
+                           {kGatePin, "The sample rate.", kAgePin, kFollowPin, kFadePin}};
 const CoreRecipe kLoss = {"Loss",
                           "Turns a time into the loss of one round. High strings end sooner.",
                           R"(p = In ("P")  g = In ("G")  ring = In ("Rng")
@@ -80,22 +87,23 @@ void BuildStroke(const SDI::Structure& structure) {
     CoreBoard board(structure);
     const CoreOutput age = board.In("Age"), period = board.In("N"), loss = board.In("Los"), gate = board.In("G"),
                      pluck = board.In("Plk"), bow = board.In("Bow"), place = board.In("Plc"), noise = board.In("Noi"),
-                     hard = board.In("Hrd");
+                     hard = board.In("Hrd"), fade = board.In("Fad");
     const CoreOutput push = board.Add(kPush, {loss, gate, pluck, bow, age, period});
     const CoreOutput pulse = board.Add(kPulse, {age, period, place});
     const CoreOutput raw =
         board.Add(kBlend, {push, push[1], pulse, board.Add(FindCoreMacro("Standard/Noise"), {}), noise});
     const CoreOutput cutoff = board.Add(kHardness, {period, hard});
-    board.Out("Out", board.Add(kPole, {board.Add(kPole, {raw, cutoff}), cutoff}));
+    const CoreOutput faded = board.Add(IM::kMultiply, {raw, fade});
+    board.Out("Out", board.Add(kPole, {board.Add(kPole, {faded, cutoff}), cutoff}));
 }
 
-const CoreRecipe kStroke = {
-    "Stroke",
-    "What sets the string going: a pulse and noise, made soft by two poles.",
-    "",
-    {kAgePin, kPeriodPin, kLossPin, kGatePin, kPluckPin, kBowPin, kPlacePin, kNoisePin, kHardPin, "The push."},
-    true,
-    BuildStroke};
+const CoreRecipe kStroke = {"Stroke",
+                            "What sets the string going: a pulse and noise, made soft by two poles.",
+                            "",
+                            {kAgePin, kPeriodPin, kLossPin, kGatePin, kPluckPin, kBowPin, kPlacePin, kNoisePin,
+                             kHardPin, kFadePin, "The push."},
+                            true,
+                            BuildStroke};
 
 // ---- The delay
 
@@ -124,31 +132,32 @@ const CoreRecipe kBetween = {"Between",
 const CoreRecipe kStop = {"Stop",
                           "A stroke stops the note before it: nothing arrives until the new wave has come round.",
                           R"(x = In ("In")  new = Compare (In ("Age"), In ("D"); >)
-       Out ("Out", Select (0, x, new))  Out ("New", new))",
-                          {kWavePin, kAgePin, kDelayPin, "The wave of this note alone.", kNewPin}};
+       Out ("Out", Multiply (Select (0, x, new), In ("Fad")))  Out ("New", new))",
+                          {kWavePin, kAgePin, kDelayPin, kFadePin, "The wave of this note alone.", kNewPin}};
 
 void BuildDelay(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput in = board.In("Back"), delay = board.In("D"), age = board.In("Age");
+    const CoreOutput in = board.In("Back"), delay = board.In("D"), age = board.In("Age"), fade = board.In("Fad");
     const CoreOutput memory = BuildFromText(structure, "Array (; 8192)").front();
     const CoreOutput taps = board.Add(kTaps, {memory, board.Add(kRecord, {memory, in}), delay});
     const CoreOutput stop =
-        board.Add(kStop, {board.Add(kBetween, {taps, taps[1], taps[2], taps[3], taps[4]}), age, delay});
+        board.Add(kStop, {board.Add(kBetween, {taps, taps[1], taps[2], taps[3], taps[4]}), age, delay, fade});
     board.Out("Out", stop);
     board.Out("New", stop[1]);
 }
 
-const CoreRecipe kDelay = {"Delay", "The way along the string and back.",
-                           "",      {"The wave that sets out.", kDelayPin, kAgePin, "The wave that arrives.", kNewPin},
-                           true,    BuildDelay};
+const CoreRecipe kDelay = {
+    "Delay", "The way along the string and back.",
+    "",      {"The wave that sets out.", kDelayPin, kAgePin, kFadePin, "The wave that arrives.", kNewPin},
+    true,    BuildDelay};
 
 // ---- The string
 
 const CoreRecipe kGlide = {"Glide",
                            "Follows without steps, but jumps with a stroke.",
-                           R"(x = In ("In")  o = Unit Delay (y)
-       y = Select (Add (o, Multiply (Subtract (x, o), 0.008)), x, Compare (In ("Age"), 1; <))  Out ("Out", y))",
-                           {"The value.", kAgePin, "The same, smooth."}};
+                           R"(o = Unit Delay (y)
+       y = Add (o, Multiply (Subtract (In ("In"), o), In ("Fol")))  Out ("Out", y))",
+                           {"The value.", kFollowPin, "The same, smooth."}};
 const CoreRecipe kDullness = {"Dullness",
                               "The Pole that takes the highs out of each round.",
                               R"(s = Multiply (In ("N"), Exp (Subtract (-5, Multiply (In ("Bri"), 5))))
@@ -208,29 +217,27 @@ const CoreRecipe kJoin = {"Join",
 
 void BuildLoop(const SDI::Structure& structure) {
     CoreBoard board(structure);
-    const CoreOutput age = board.In("Age"), period = board.In("N"), bright = board.In("Bri"), stiff = board.In("Stf"),
-                     buzz = board.In("Buz"), loss = board.In("Los"), stroke = board.In("Str");
+    const CoreOutput age = board.In("Age"), follow = board.In("Fol"), period = board.In("N"), bright = board.In("Bri"),
+                     stiff = board.In("Stf"), buzz = board.In("Buz"), loss = board.In("Los"), stroke = board.In("Str"),
+                     fade = board.In("Fad");
     const CoreOutput tuning = board.Add(kTuning, {period, stiff, bright});
-    const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, age}), buzz}),
+    const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, follow}), buzz}),
                      delay = board.Add(kDelay, {});
-    const CoreOutput smear = board.Add(kSmear, {delay, board.Add(kGlide, {tuning[1], age})}),
-                     dull = board.Add(kPole, {smear, tuning[2]});
-    const CoreOutput wave = board.Add(kJoin, {dull, delay[1], board.Add(kGlide, {loss, age}), stroke});
+    const CoreOutput smear = board.Add(kSmear, {delay, board.Add(kGlide, {tuning[1], follow})}),
+                     dull = board.Add(kPole, {smear, board.Add(kGlide, {tuning[2], follow})});
+    const CoreOutput wave = board.Add(kJoin, {dull, delay[1], board.Add(kGlide, {loss, follow}), stroke});
     board.Wire(wave, bridge, 2);
-    for (int32_t input = 0; const CoreOutput& from : {wave, bridge, age}) board.Wire(from, delay, input++);
+    for (int32_t input = 0; const CoreOutput& from : {wave, bridge, age, fade}) board.Wire(from, delay, input++);
     board.Out("Out", wave);
 }
 
 const CoreRecipe kLoop = {
-    "Loop", "The string itself: the wave goes round once in each period.",
-    "",     {kAgePin, kPeriodPin, kBrightPin, kStiffPin, kBuzzPin, kLossPin, "The stroke.", kWavePin},
-    true,   BuildLoop};
-
-const CoreRecipe kFade = {"Fade",
-                          "Lets the last sample of a stopped note sink away, so that it doesn't click.",
-                          R"(x = In ("In")  y = Add (x, rest)
-       rest = Select (Multiply (Unit Delay (rest), 0.99), Unit Delay (y), Compare (In ("Age"), 1; <))  Out ("Out", y))",
-                          {kWavePin, kAgePin, kWavePin}};
+    "Loop",
+    "The string itself: the wave goes round once in each period.",
+    "",
+    {kAgePin, kFollowPin, kPeriodPin, kBrightPin, kStiffPin, kBuzzPin, kLossPin, "The stroke.", kFadePin, kWavePin},
+    true,
+    BuildLoop};
 
 void BuildCell(const SDI::Structure& structure) {
     CoreBoard board(structure);
@@ -238,12 +245,14 @@ void BuildCell(const SDI::Structure& structure) {
                      bright = board.EventIn("Bri"), stiff = board.EventIn("Stf"), buzz = board.EventIn("Buz"),
                      gate = board.EventIn("G"), pluck = board.EventIn("Plk"), bow = board.EventIn("Bow"),
                      place = board.EventIn("Plc"), noise = board.EventIn("Noi"), hard = board.EventIn("Hrd");
-    const CoreOutput age = board.Bus("Age", board.Add(kAge, {gate}));
+    const CoreOutput start = board.Add(kStart, {gate, board.Rate()});
+    const CoreOutput age = board.Bus("Age", start), follow = board.Bus("Fol", start[1]),
+                     fade = board.Bus("Fad", start[2]);
     const CoreOutput period = board.Bus("N", board.Add(kPeriod, {board.Rate(), pitch}));
     const CoreOutput loss = board.Bus("Los", board.Add(kLoss, {pitch, gate, ring, damp}));
-    const CoreOutput stroke = board.Add(kStroke, {age, period, loss, gate, pluck, bow, place, noise, hard});
-    const CoreOutput wave = board.Add(kLoop, {age, period, bright, stiff, buzz, loss, stroke});
-    board.Out("Out", board.Add(kFade, {wave, age}));
+    const CoreOutput stroke = board.Add(kStroke, {age, period, loss, gate, pluck, bow, place, noise, hard, fade});
+    const CoreOutput wave = board.Add(kLoop, {age, follow, period, bright, stiff, buzz, loss, stroke, fade});
+    board.Out("Out", board.Add(IM::kMultiply, {wave, fade}));
 }
 
 const CoreRecipe kCell = {"String",

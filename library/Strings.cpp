@@ -89,10 +89,13 @@ void MakeStrings(Recipe& recipe) {
         output.Knob("Width", {1, 0}, {0, 1, 0.01, 0.5},
                     "How far the two strings of a key lie apart: at 1 on the left and on the right."),
         50);
-    const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
-    const Signal voice =
-        output.Add(ModuleType::kStereoMixer, {0, side, output.Product({sound, AddTouch(output, 0, 18, 0.2).smooth})});
-    const Stereo all = AddVoices(wire, output, {voice, voice[1]}, -29.5);
+    constexpr double kWait = 1.5;  // milliseconds: a struck string first ends its last note
+    const Signal pan =
+        output.Smooth(output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})}), kWait);
+    const Signal voice = output.Product({sound, AddTouch(output, 0, 18, kWait).smooth});
+    const Signal side = output.Product({voice, pan});
+    const Stereo all =
+        AddVoices(wire, output, {output.Add(ModuleType::kSubtract, {voice, side}), output.Sum({voice, side})}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(
         wire, {260, 400}, dry,

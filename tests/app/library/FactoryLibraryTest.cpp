@@ -151,7 +151,7 @@ TEST_P(FactoryLibrary, SoftNotesFollowLoudOnesWithoutAClick) {
         return peak;
     };
     const float loud = strike(40, 0.9f);
-    EXPECT_LT(strike(41, 0.1f), std::max(loud, 0.0013f));
+    EXPECT_LT(strike(41, 0.1f), std::max(0.5f * loud, 0.0013f));
 }
 
 TEST(FactoryStrings, GentleStrokesBeginGently) {
