@@ -165,7 +165,7 @@ void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     if (!mClockRunning) return;
     LeaveOff(ctx);
     mClockPosition += count;
-    ++mNumMoves;
+    mNumMoves += mUntoldStart != 1;  // those who hear of a start begin there
     ShowSongPosition();
     LocateMidiFile(*this, static_cast<int32_t>(GetClock()), ctx);
 }
@@ -177,11 +177,12 @@ void AudioEngine::ClockStart(bool fromStart, EventContext ctx) {
         const bool isStart = fromStart || mClockPosition == -1;
         mStartClock = GetClock();
         if (FollowsTicks(*this)) {
-            mStartClock = mClockPosition + 1;  // the other machine's next tick is the first
-            if (mSyncError > 1) {              // it sends none while it doesn't play
-                mSyncError = mPrevSyncError = 0;
-                mTempoMeasurement = {};
-            }
+            // The other machine's next tick is the first, and those that follow tell the tempo, whatever its clock did.
+            mStartClock = mClockPosition + 1;
+            const bool hasRested = mSyncError > 1;
+            if (hasRested) mSyncError = mPrevSyncError = 0;
+            mTempoMeasurement = {.knowsTempo = !hasRested};
+            mSyncError = std::max(mSyncError, -1.0f);
             mClockFraction += mSyncError;
             ShowSongPosition();
         } else {

@@ -141,6 +141,24 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     }
 }
 
+// It may have had another tempo while it didn't play, and some begin their ticks anew.
+TEST(ExternalClock, TheSongGoesOnWithTheMachinesFirstTick) {
+    for (const double rested : {120, 60, 200}) {
+        for (const int32_t late : {0, 200, 700}) {  // samples
+            DrumMachine machine;
+            machine.Send(0xFA);
+            machine.Play(4 * 24, 120);
+            machine.Send(0xFC);
+            machine.Play(11, rested);
+            machine.Send(0xFB);
+            machine.due += late;
+            machine.sent = 4 * 24;
+            machine.Play(4 * 24, 120);
+            EXPECT_LT(machine.worst, 1) << rested << ' ' << late;
+        }
+    }
+}
+
 // Many send their stop with a tick, when the own clock may not quite have got there. No step is lost or comes twice.
 TEST(ExternalClock, TheSongGoesOnWhereTheMachineDoes) {
     DrumMachine machine;

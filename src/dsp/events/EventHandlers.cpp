@@ -81,7 +81,7 @@ int32_t EventVoice::CountPulses(int word) const {
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
     if (std::exchange(moves, engine.mNumMoves) < engine.mNumMoves && distance > 0)
         return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
-    distance = std::max(passed, 0);
+    if (passed > 0) distance = passed;
     return 1;
 }
 
