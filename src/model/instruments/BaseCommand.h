@@ -23,7 +23,6 @@ public:
         kUpdateWires = 128,  // the ensemble knows which, and compiles no more than it must
     };
     enum GroupMark : int32_t { kAlone, kInside, kGroupBegin, kGroupEnd };
-    enum State : int32_t { kCreated, kRecorded, kDone, kUndone, kDiscarded };
 
     explicit BaseCommand(std::string name = "undefined Command", uint32_t updateFlags = kUpdateProperties)
         : mUpdateFlags(updateFlags), mName(std::move(name)) {}
@@ -41,7 +40,6 @@ public:
 
     int32_t mRecordLevel = 0;
     int32_t mGroupMark = kAlone;
-    int32_t mState = kCreated;
     uint32_t mUpdateFlags;
     std::shared_ptr<const MovedModules> mMoved;        // by the whole step, in its first command
     std::vector<std::unique_ptr<BaseCommand>> mParts;  // what running it has set off

@@ -37,8 +37,13 @@ public:
 
 void DiscardCommand(BaseCommand* command) {
     command->Discard();
-    command->mState = BaseCommand::kDiscarded;
     delete command;
+}
+
+void Clear(std::list<BaseCommand*>& commands) {
+    for (BaseCommand* command : commands) command->Discard();
+    for (const BaseCommand* command : commands) delete command;
+    commands.clear();
 }
 
 bool StartsStep(const BaseCommand* command) {
@@ -55,11 +60,8 @@ void RunCommand(std::unique_ptr<BaseCommand> command, CommandManager* manager) {
         return;
     }
     command->Prepare();
-    command->mState = BaseCommand::kRecorded;
     command->Do();
-    command->mState = BaseCommand::kDone;
     command->Discard();
-    command->mState = BaseCommand::kDiscarded;
 }
 
 CommandManager::CommandManager(TEnsemble* ensemble) : mEnsemble(ensemble) {}
@@ -89,7 +91,6 @@ void CommandManager::Execute(BaseCommand* command) {
     if (mUndoing || mRedoing) {
         std::unique_ptr<BaseCommand> owned(command);
         Do(*command);
-        command->mState = BaseCommand::kDone;
         mPendingUpdates |= command->mUpdateFlags;
         return;
     }
@@ -101,7 +102,6 @@ void CommandManager::Execute(BaseCommand* command) {
     }
     try {
         Do(*command);
-        command->mState = BaseCommand::kDone;
         mPendingUpdates |= command->mUpdateFlags;
         if (!recorded) DiscardCommand(command);
     } catch (const std::bad_alloc&) {
@@ -109,7 +109,7 @@ void CommandManager::Execute(BaseCommand* command) {
         if (!TakeBack(command, recorded)) throw BadDoCmdException();
         recorded = false;  // it has gone
     } catch (...) {
-        if (!recorded || command->mGroupMark == BaseCommand::kAlone) Forget(command, recorded);
+        Forget(command, recorded);
         throw;
     }
     if (mPendingUpdates && mGroupState == kNoGroup) RunUpdates();
@@ -126,7 +126,6 @@ bool CommandManager::TakeBack(BaseCommand* command, bool recorded) {
             "Fatal error !!!\n Couldn't rollback command : " + command->GetName() + "\n Please restart Kalvoro !";
         ShowMessageBox(text.c_str());
     }
-    command->mState = BaseCommand::kUndone;
     mPendingUpdates |= command->mUpdateFlags;
     const bool alone = command->mGroupMark == BaseCommand::kAlone;
     Forget(command, recorded);
@@ -152,7 +151,6 @@ void CommandManager::Register(BaseCommand* command, std::shared_ptr<DocumentPlac
     }
     if (IsRecording() && !mPlacesBefore) mPlacesBefore = std::move(before);
     if (!Record(command)) return DiscardCommand(command);
-    command->mState = BaseCommand::kDone;
     if (command->mGroupMark == BaseCommand::kAlone) KeepMoved(command);
 }
 
@@ -168,8 +166,7 @@ bool CommandManager::Record(BaseCommand* command) {
         Execute(mOpenGroupBegin);
     }
     const CountScope depth(mRecordDepth);
-    for (BaseCommand* undone : mRedoList) undone->Discard();
-    ClearRedoList();
+    Clear(mRedoList);
 
     if (mGroupState == kInGroup) {
         command->mGroupMark = BaseCommand::kInside;
@@ -198,7 +195,6 @@ bool CommandManager::Record(BaseCommand* command) {
             throw BadInitCmdException();
         }
     }
-    command->mState = BaseCommand::kRecorded;
     command->mRecordLevel = mRecordDepth;
     mUndoList.push_back(command);
     if (command->mGroupMark == BaseCommand::kAlone) mEnsemble->SetModified(true);
@@ -248,12 +244,11 @@ void CommandManager::Rollback() {
     const LayoutHold layout;
     while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
         BaseCommand* command = mUndoList.back();
-        if (command->mState == BaseCommand::kDone) {
+        {
             const ChangeScope undoing(mUndoing, true);
             Undo(*command);
-            command->mState = BaseCommand::kUndone;
-            mPendingUpdates |= command->mUpdateFlags;
         }
+        mPendingUpdates |= command->mUpdateFlags;
         mUndoList.pop_back();
         DiscardCommand(command);
     }
@@ -332,7 +327,6 @@ void CommandManager::Undo() {
         do {
             command = mUndoList.back();
             Undo(*command);
-            command->mState = BaseCommand::kUndone;
             mPendingUpdates |= command->mUpdateFlags;
             mRedoList.splice(mRedoList.end(), mUndoList, std::prev(mUndoList.end()));
         } while (!mUndoList.empty() && !StartsStep(command));
@@ -351,7 +345,6 @@ void CommandManager::Redo() {
                 Do(*command);
                 mPendingUpdates |= command->mUpdateFlags;
             }
-            command->mState = BaseCommand::kDone;
             mUndoList.splice(mUndoList.end(), mRedoList, std::prev(mRedoList.end()));
         } while (!mRedoList.empty() && !StartsStep(mRedoList.back()));
         ++mGroupCount;
@@ -432,30 +425,10 @@ void CommandManager::SetHistoryLimit(int32_t n) {
 
 void CommandManager::ClearHistory() {
     mPlacesBefore = nullptr;
-    DiscardAll();
-    ClearUndoList();
-    ClearRedoList();
-    mBaseIsSaved = true;
-}
-
-void CommandManager::DiscardAll() {
-    for (BaseCommand* command : mUndoList) command->Discard();
-    for (BaseCommand* command : mRedoList) command->Discard();
-}
-
-void CommandManager::ClearUndoList() {
-    while (!mUndoList.empty()) {
-        delete mUndoList.back();
-        mUndoList.pop_back();
-    }
+    Clear(mUndoList);
+    Clear(mRedoList);
     mGroupCount = 0;
-}
-
-void CommandManager::ClearRedoList() {
-    while (!mRedoList.empty()) {
-        delete mRedoList.back();
-        mRedoList.pop_back();
-    }
+    mBaseIsSaved = true;
 }
 
 void CommandManager::DropOldestGroup() {

@@ -49,9 +49,6 @@ public:
     int32_t GetHistoryLimit() const { return mHistoryLimit; }
     void SetHistoryLimit(int32_t n);  // clears the history
     void ClearHistory();              // counts as saved then: for an open document call SetModifiedOutsideHistory
-    void DiscardAll();
-    void ClearUndoList();
-    void ClearRedoList();
     void DropOldestGroup();
 
     TEnsemble* mEnsemble;
