@@ -17,25 +17,6 @@ HandlerRegistration::HandlerRegistration(std::initializer_list<HandlerOfId> list
     for (const HandlerOfId& entry : list) Table()[entry.id] = entry.handler;
 }
 
-static std::array<std::pair<int32_t, EventHandler>, 2>& StartTable() {
-    static std::array<std::pair<int32_t, EventHandler>, 2> table;
-    return table;
-}
-
-StartHandlerRegistration::StartHandlerRegistration(int32_t type, EventHandler handler) {
-    for (auto& entry : StartTable()) {
-        if (entry.first) continue;
-        entry = {type, handler};
-        return;
-    }
-}
-
-EventHandler GetStartHandler(int32_t type) {
-    for (const auto& entry : StartTable())
-        if (entry.first == type) return entry.second;
-    return nullptr;
-}
-
 using Chooser = EventHandler (*)(const TSModul*, int32_t);
 
 static std::array<Chooser, kNumModuleTypes>& Choosers() {

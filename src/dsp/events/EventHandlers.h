@@ -82,13 +82,6 @@ struct HandlerRegistration {
     HandlerRegistration(std::initializer_list<HandlerOfId> list);
 };
 
-// Order and Iteration take their first input in another way while an ensemble starts: the value passes straight to the
-// first output, and fires as usual when everything else is in place.
-struct StartHandlerRegistration {
-    StartHandlerRegistration(int32_t type, EventHandler handler);
-};
-EventHandler GetStartHandler(int32_t type);  // null for other types
-
 // Types whose handlers follow the instance (its ports, its curve) choose them by module and handler id.
 //
 //     static const HandlerChoice selector{ModuleType::kSelector, ChooseSelectorHandlers};

@@ -40,8 +40,9 @@ struct TypeRoutines {
     void (*followRate)(TSModul&, float) = nullptr;          // after its rate constant was set; what that was before
     void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
-    bool tellsGates = false;  // to peers, which hear their ends too (TInPort::mHearsGates)
-    bool choosesWay = false;  // a gate that closes ends what it has started on another one (EventVoice::EndsGate)
+    EventHandler start = nullptr;  // of its first input while values are told again; its own follows at the end
+    bool tellsGates = false;       // to peers, which hear their ends too (TInPort::mHearsGates)
+    bool choosesWay = false;       // a gate that closes ends what it has started on another one (EventVoice::EndsGate)
 };
 struct RoutineRegistration {
     RoutineRegistration(std::initializer_list<TypeRoutines> list);

@@ -235,7 +235,7 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
         mpModule->RefreshPanelViews(kRefreshContent);
     } else if (handler && IsStart(*this)) {  // what it has passed on ends, and nothing starts
         const ModuleRuntimeRecord& record = *mpModule->mpMem;
-        const EventHandler pass = GetStartHandler(mpModule->mType);
+        const EventHandler pass = RoutinesOf(mpModule->mType).start;
         for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
              ++voice)
             Tell(*this, pass, voice, 0, ctx);

@@ -40,20 +40,16 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         std::vector<EventQueue::Entry> values;
     };
     std::vector<Refire> refires;
-    const auto firesAgain = [](const TSModul& module) {
-        return module.mType == ModuleType::kOrder ||
-               (module.mType == ModuleType::kIteration && !module.IsPerSecondOn());
-    };
 
     SetQueued(*ensemble, true);
     for (TSModul* module : ensemble->mReachedDisplays) module->SendDerivedOutputs(ctx);
     for (int32_t i = 0; i < ensemble->mReachedTellers.Count(); ++i) {
         TSModul* module = ensemble->mReachedTellers[i];
-        if (firesAgain(*module)) {
+        const EventHandler start = RoutinesOf(module->mType).start;
+        if (start && !module->IsPerSecondOn()) {
             TInPort* input = module->mppInPort[0];
             refires.push_back({module, input->mpEventQueue->entries});
-            const EventHandler start = GetStartHandler(module->mType);
-            input->ReplayQueue(start ? start : DoNothing, ctx);
+            input->ReplayQueue(start, ctx);
         } else if (module->mpK5XData) {
             module->mpMem->PublishCoreEventFlags();
             module->mpK5XData->CallEndInit(ctx);

@@ -1,5 +1,5 @@
 #include "dsp/Floats.h"
-#include "dsp/events/EventHandlers.h"
+#include "engine/routines/Routines.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
@@ -53,4 +53,4 @@ static const HandlerRegistration handlers{
     {HandlerId::kRandomizer, VoiceHandler<Randomize>},    {HandlerId::kOrder, VoiceHandler<SendInOrder>},
     {HandlerId::kStepFilterIn, VoiceHandler<FilterStep>}, {HandlerId::kStepFilterTolerance, VoiceHandler<SetTolerance>},
 };
-static const StartHandlerRegistration order{ModuleType::kOrder, VoiceHandler<Start>};
+static const RoutineRegistration routines{{.type = ModuleType::kOrder, .start = VoiceHandler<Start>}};

@@ -26,7 +26,6 @@ static const HandlerRegistration handlers{
     {HandlerId::kIterationAtOnce, VoiceHandler<Iteration::RunAtOnce>},
     {HandlerId::kIterationPerSecond, VoiceHandler<Iteration::Start>},
 };
-static const StartHandlerRegistration iteration{ModuleType::kIteration, VoiceHandler<Iteration::SendFirst>};
 
 static const RoutineRegistration routines{
     {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
@@ -37,5 +36,7 @@ static const RoutineRegistration routines{
     {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
     {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
     {.type = ModuleType::kTimer, .followRate = Timer::FollowRate},
-    {.type = ModuleType::kIteration, .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); }},
+    {.type = ModuleType::kIteration,
+     .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); },
+     .start = VoiceHandler<Iteration::SendFirst>},
 };
