@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "dsp/kernels/KernelSet.h"
-#include "dsp/tables/DspTables.h"
 #include "engine/EngineHeap.h"
 #include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -191,8 +190,7 @@ void AudioEngine::DropRetiredAddresses(TSModul& module) {
     };
     if (ModuleRuntimeRecord* record = module.mpMem) {
         if (record->mppInputs) {
-            std::replace_if(record->mppInputs, record->mppInputs + record->mNumInputs, isRetired,
-                            const_cast<float*>(SilenceBlock.mValues));
+            std::replace_if(record->mppInputs, record->mppInputs + record->mNumInputs, isRetired, Silence());
             if (module.IsCoreCell()) record->PublishCoreInputs();
         }
         for (int32_t i = 0; i < record->mNumEventOutputs; ++i)

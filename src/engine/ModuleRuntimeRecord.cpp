@@ -28,8 +28,7 @@ static size_t RoomForWords(const ModuleRuntimeRecord& record) {
     return (size_t(record.mNumStateWords) + 7) / 8 * 8;
 }
 
-// What an input without a wire reads.
-static float* Silence() { return const_cast<float*>(SilenceBlock.mValues); }
+float* Silence() { return const_cast<float*>(SilenceBlock.mValues); }
 
 template <class T>
 static void FreeBlock(T*& block) {

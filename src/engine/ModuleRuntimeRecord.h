@@ -102,3 +102,5 @@ struct ModuleRuntimeRecord {
     void PublishCoreInputs();
     void PublishCoreEventFlags();
 };
+
+float* Silence();  // 0 for every voice: what an input without a wire reads

@@ -1,6 +1,5 @@
 #include "model/graph/FeedingWireConnection.h"
 
-#include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TInPort.h"
@@ -437,8 +436,7 @@ static void Unbind(TSModul* module) {
         module->mStateBits |= TSModul::kOff;
     }
     if (!record) return;
-    for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i)
-        record->mppInputs[i] = const_cast<float*>(SilenceBlock.mValues);
+    for (int32_t i = 0; record->mppInputs && i < record->mNumInputs; ++i) record->mppInputs[i] = Silence();
     for (int32_t i = 0; i < record->mNumEventOutputs; ++i) record->mpOutputLists[i].connections.clear();
     for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mpHandler = nullptr;
 }

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "dsp/events/EventHandlers.h"
-#include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -330,7 +329,7 @@ static float** PointerOf(const TInPort& input) {
 static float* ValuesFor(const TInPort& input) {
     const TOutPort* source = input.IsFed() ? input.GetFeedingOutput() : nullptr;
     float* values = source ? ValuesOf(*source, input.mpModule->mpMem->mNumVoices, input.mKind & 1) : nullptr;
-    return values ? values : const_cast<float*>(SilenceBlock.mValues);
+    return values ? values : Silence();
 }
 
 void TInPort::MarkIfMoved() {
@@ -347,7 +346,7 @@ void TInPort::BindAudioInput() {
     if ((IsEvent() && !mpModule->IsCoreCell()) || !(mFlags & kRebind) || !mpModule->mpMem) return;
     if (float** pointer = PointerOf(*this)) *pointer = ValuesFor(*this);
     if (mpModule->mType == ModuleType::kAudioOut) mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, IsFed());
-    if (!(IsEvent() && mpModule->IsCoreCell())) mFlags &= ~kRebind;
+    if (!IsEvent()) mFlags &= ~kRebind;
 }
 
 // While an instrument plays solo, its outputs alone reach the first two channels.
@@ -357,6 +356,6 @@ void TInPort::BindAudioOutInput() {
         return;
     const TOutPort* source = mHandlerId < 2 ? mpModule->mpEnsemble->mSoloSource[mHandlerId] : nullptr;
     float* values = source ? ValuesOf(*source, 1, false) : nullptr;
-    record->mppInputs[mHandlerId] = values ? values : const_cast<float*>(SilenceBlock.mValues);
+    record->mppInputs[mHandlerId] = values ? values : Silence();
     mpModule->mpEnsemble->mApp->SetOutputChannelUsed(mHandlerId, values);
 }

@@ -9,7 +9,6 @@
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
-#include "dsp/tables/DspTables.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/sound/TestDocument.h"
@@ -37,7 +36,7 @@ public:
         mRecord.mTypeData = 0x1234567;
         for (auto& input : mInputs) {
             input.assign(lanes / 4, {});
-            mInputPointers.push_back(const_cast<float*>(SilenceBlock.mValues));  // until it is set
+            mInputPointers.push_back(Silence());  // until it is set
         }
         mWords.assign(size_t(mDescriptor.mNumStateWords + 4) * lanes / 4, {});
         for (int32_t k = 0; k < mDescriptor.mNumStateWords; ++k) mWordPointers.push_back(&mWords[0].v[0] + k * lanes);
