@@ -22,8 +22,7 @@
 bool IsGate(const TOutPort& output) {
     const TSModul& module = *output.mpModule;
     if (module.mType == ModuleType::kButton) return !module.mpParamX->IsTrigger() && !module.mpParamX->IsToggle();
-    const OutputPortEntry* entry = output.GetDescriptorEntry();
-    return entry && entry->mIsGate;
+    return output.GetTraits().mIsGate;
 }
 
 static bool IsRunning(const TSModul& module) {

@@ -202,9 +202,8 @@ void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
 static void EndGates(ModuleRuntimeRecord& record, int32_t stay, EventContext ctx) {
     for (int32_t i = 0; i < record.mpModule->mNumOutPorts; ++i) {
         const TOutPort& output = *record.mpModule->mppOutPort[i];
-        const OutputPortEntry* entry = output.GetDescriptorEntry();
         const int32_t word = output.mSlot, list = output.GetConnectionListIndex();
-        if (!entry || !entry->mIsGate || list < 0) continue;
+        if (!output.GetTraits().mIsGate || list < 0) continue;
         for (int32_t voice = stay; voice < record.mNumVoices; ++voice)
             if (record.Word(word)[voice] != 0) EventVoice(&record, voice, ctx).Send(word, 0, list);
     }

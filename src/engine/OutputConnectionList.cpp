@@ -13,8 +13,7 @@ void MarkModuleLooped(TSModul* module) {
 }
 
 void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
-    const InputPortEntry* entry = to.mpPort->GetDescriptorEntry();
-    const bool ends = entry && entry->mIsGate && value <= 0 && voice < to.mpDestRecord->mSettledVoices;
+    const bool ends = value <= 0 && voice < to.mpDestRecord->mSettledVoices && to.mpPort->GetTraits().mIsGate;
     int32_t& depth = to.mpDestRecord->mpModule->mpEnsemble->mReplayDepth;
     const ChangeScope<int32_t> scope(depth, ends ? 0 : depth);
     to.mHandler(to.mpDestRecord, voice, value, ctx);

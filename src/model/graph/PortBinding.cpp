@@ -95,11 +95,6 @@ void TInPort::Unregister() {
 
 // ---- What an input has heard. Edits tell all values again, which must change nothing where nothing is new.
 
-static bool KeepsItsValue(const TInPort& port) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    return entry && entry->mKeepsValue;
-}
-
 // What is saved, also in a control that an IC Send moves, is replaced when a wire goes, so that a gate ends, but not
 // where there was none.
 static bool KeepsSavedValue(const TInPort& port) {
@@ -108,15 +103,10 @@ static bool KeepsSavedValue(const TInPort& port) {
            !port.mpEventQueue->heardSource;
 }
 
-static bool IsStart(const TInPort& port) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    return entry && entry->mIsStart;
-}
-
 // What a fader sets, other than a signal from -1 to 1. Gates and triggers are buttons.
 static bool IsTimeOrPitch(const TInPort& port) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    return entry && entry->mCreateControl >= kFader && (entry->mMin != -1 || entry->mMax != 1);
+    const InputPortEntry& traits = port.GetTraits();
+    return traits.mCreateControl >= kFader && (traits.mMin != -1 || traits.mMax != 1);
 }
 
 static void Tell(TInPort& port, EventHandler handler, int32_t voice, float value, EventContext ctx) {
@@ -142,7 +132,7 @@ void TInPort::PrepareReplay() {
     const int32_t settled = mpModule->mpMem->mSettledVoices;
     // A source that has never sent anything holds a 0 too, which is nothing new where there was no wire. One that has
     // sends it when its turn comes.
-    const bool hearsZero = !KeepsItsValue(*this) && !mpModule->mpMem->mHasNewRate;
+    const bool hearsZero = !GetTraits().mKeepsValue && !mpModule->mpMem->mHasNewRate;
     const bool hadWire = mpEventQueue->heardSource || KeepsSavedValue(*this);
     for (int32_t voice = 0; voice < voices; ++voice) {
         const int32_t from = source.PlaceOf(voice);
@@ -175,7 +165,7 @@ static float UnfedValue(const TInPort& port) {
     const int32_t id = port.mHandlerId;
     const bool isFactor =
         id == HandlerId::kScopeTimeScale || id == HandlerId::kScopeYScale || id == HandlerId::kTapeSpeed;
-    return isFactor ? port.GetDescriptorEntry()->mSpareValue : 0;
+    return isFactor ? port.GetTraits().mSpareValue : 0;
 }
 
 bool TInPort::IsFed() const { return !IsBlocked() && GetFeedingOutput(); }
@@ -186,11 +176,6 @@ SourceValues TInPort::ReadSource() const {
     if (!record || !record->mpState || source->mSlot < 0 || source->mSlot >= record->mNumStateWords) return {};
     const int32_t voices = source->mKind & 1 ? record->mNumVoices : 1;
     return {{record->Word(source->mSlot), static_cast<size_t>(voices)}, record->mSettledVoices};
-}
-
-static bool IsTrigger(const TInPort& port) {
-    const InputPortEntry* entry = port.GetDescriptorEntry();
-    return entry && entry->mCreateControl == kTriggerButton;
 }
 
 // Perhaps through other modules. Where too many lead here, one of them may be a gate. "Surely" is for those who take
@@ -218,7 +203,7 @@ bool TInPort::HearsGates(bool surely) const {
             }
         }
         for (int32_t k = 0; k < module.mNumInPorts; ++k)
-            if (!surely || !IsTrigger(*module.mppInPort[k])) add(*module.mppInPort[k]);
+            if (!surely || module.mppInPort[k]->GetTraits().mCreateControl != kTriggerButton) add(*module.mppInPort[k]);
     }
     return !surely && count == sources.size();
 }
@@ -232,13 +217,13 @@ bool TInPort::ResetUnfedInput(EventHandler handler, EventContext ctx) {
     if (display) {
         display->OnInputUnfed(mHandlerId);
         mpModule->RefreshPanelViews(kRefreshContent);
-    } else if (handler && IsStart(*this)) {  // what it has passed on ends, and nothing starts
+    } else if (handler && GetTraits().mIsStart) {  // what it has passed on ends, and nothing starts
         const ModuleRuntimeRecord& record = *mpModule->mpMem;
         const EventHandler pass = RoutinesOf(mpModule->mType).start;
         for (int32_t voice = CountHeardVoices(); pass && voice < std::min(record.mNumVoices, record.mSettledVoices);
              ++voice)
             Tell(*this, pass, voice, 0, ctx);
-    } else if (handler && (blocked || !KeepsItsValue(*this)) && !KeepsSavedValue(*this)) {
+    } else if (handler && (blocked || !GetTraits().mKeepsValue) && !KeepsSavedValue(*this)) {
         const float value = UnfedValue(*this);
         for (int32_t voice = CountHeardVoices(); voice < mpModule->mpMem->mNumVoices; ++voice)
             Tell(*this, handler, voice, value, ctx);
@@ -256,18 +241,15 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
         Tell(*this, handler, voice, entries[voice].value, ctx);
     };
     if (mFlags & kRebind) {
-        if (ResetUnfedInput(handler, ctx)) {
-            mFlags &= ~kRebind;
-            return;
-        }
-        if (mpFeeding && mpFeeding->mpSource->mSlot < 0) return;
-        if (IsMono() && mpFeeding && !mpFeeding->mpSource->IsMono()) {
-            if (!entries.empty()) entries[0].pending = false;
-            if (!CountHeardVoices() && !IsStart(*this)) Tell(*this, handler, 0, 0, ctx);
-            mFlags &= ~kRebind;
-            return;
-        }
+        const bool isUnfed = ResetUnfedInput(handler, ctx);
+        if (!isUnfed && GetFeedingOutput()->mSlot < 0) return;
         mFlags &= ~kRebind;
+        if (isUnfed) return;
+        if (IsMono() && !GetFeedingOutput()->IsMono()) {
+            if (!entries.empty()) entries[0].pending = false;
+            if (!CountHeardVoices() && !GetTraits().mIsStart) Tell(*this, handler, 0, 0, ctx);
+            return;
+        }
     }
     const int32_t voices = IsMono() ? 1 : mpModule->mpMem->mNumVoices;
     for (int32_t voice = 0; voice < voices; ++voice) replay(voice);

@@ -51,6 +51,12 @@ const InputPortEntry* TInPort::GetDescriptorEntry() const {
     return index >= 0 && index < descriptor->mInPorts.Count() ? &descriptor->mInPorts[index] : nullptr;
 }
 
+const InputPortEntry& TInPort::GetTraits() const {
+    static constexpr InputPortEntry kPlain;
+    const InputPortEntry* entry = GetDescriptorEntry();
+    return entry ? *entry : kPlain;
+}
+
 void TInPort::InitFromDescriptor(const InputPortEntry& entry) {
     if (!SetDefaultLabel()) mLabel = entry.mLabel;
     mInfo = entry.mHelp;

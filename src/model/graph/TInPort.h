@@ -45,6 +45,7 @@ public:
     int32_t GetIndex() const;
     const IPDefinition* GetDefinition() const;
     const InputPortEntry* GetDescriptorEntry() const;
+    const InputPortEntry& GetTraits() const;  // the same, or what ports are like that the catalogue doesn't know
     void InitFromDescriptor(const InputPortEntry& entry);
     void ReapplyDescriptor(const InputPortEntry& entry);
     void SetKind(int32_t kind);  // makes the queue that events need

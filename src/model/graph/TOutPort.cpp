@@ -51,6 +51,12 @@ const OutputPortEntry* TOutPort::GetDescriptorEntry() const {
     return index >= 0 && index < descriptor->mOutPorts.Count() ? &descriptor->mOutPorts[index] : nullptr;
 }
 
+const OutputPortEntry& TOutPort::GetTraits() const {
+    static constexpr OutputPortEntry kPlain;
+    const OutputPortEntry* entry = GetDescriptorEntry();
+    return entry ? *entry : kPlain;
+}
+
 void TOutPort::InitFromDescriptor(const OutputPortEntry& entry) {
     if (!SetDefaultLabel()) mLabel = entry.mLabel;
     mInfo = entry.mHelp;

@@ -30,6 +30,7 @@ public:
     int32_t GetIndex() const;
     const OPDefinition* GetDefinition() const;
     const OutputPortEntry* GetDescriptorEntry() const;
+    const OutputPortEntry& GetTraits() const;  // the same, or what ports are like that the catalogue doesn't know
     void InitFromDescriptor(const OutputPortEntry& entry);
     void ReapplyDescriptor(const OutputPortEntry& entry);
     bool SetDefaultLabel();
