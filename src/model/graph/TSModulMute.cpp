@@ -15,31 +15,22 @@
 
 // ---- Mute
 
-template <class Operation, class Port>
-static void ApplyTo(Port* port, Operation operation) {
-    if (port) (port->*operation)();
+// The module's own ports, and the port of the structure around it that a terminal continues.
+static void ForEachPort(const TSModul& module, void (Port::*operation)()) {
+    for (int32_t i = 0; i < module.mNumInPorts; ++i) (module.mppInPort[i]->*operation)();
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) (module.mppOutPort[i]->*operation)();
+    if (module.mpTerminalInPort) (module.mpTerminalInPort->*operation)();
+    if (module.mpTerminalOutPort) (module.mpTerminalOutPort->*operation)();
 }
 
-// The ports that stand for a terminal, Send or Receive fall silent with it.
-static void MutePorts(TSModul& module, bool on) {
-    const auto input = on ? &TInPort::Mute : &TInPort::Unmute;
-    const auto output = on ? &TOutPort::Mute : &TOutPort::Unmute;
-    TInPort* firstInput = module.mNumInPorts ? module.mppInPort[0] : nullptr;
-    TOutPort* firstOutput = module.mNumOutPorts ? module.mppOutPort[0] : nullptr;
+static void MutePorts(const TSModul& module, bool on) {
     switch (module.mType) {
         case ModuleType::kIn:
-            ApplyTo(module.mpTerminalInPort, input);
-            ApplyTo(firstOutput, output);
-            break;
         case ModuleType::kOut:
-            ApplyTo(module.mpTerminalOutPort, output);
-            ApplyTo(firstInput, input);
-            break;
-        case ModuleType::kReceive: ApplyTo(firstOutput, output); break;
-        case ModuleType::kSend: ApplyTo(firstInput, input); break;
+        case ModuleType::kSend:
+        case ModuleType::kReceive: return ForEachPort(module, on ? &Port::Mute : &Port::Unmute);
         case ModuleType::kAudioIn:
             for (int32_t i = 0; i < 16; ++i) module.mpEnsemble->mApp->SetInputChannelUsed(i, !on);
-            break;
     }
 }
 
@@ -164,31 +155,24 @@ void TSModul::ClearMono() {
     ApplyVoiceCount();
 }
 
-// Feeding flags and ports follow; the ports of a terminal's holder too.
-template <class InOperation, class OutOperation>
-static void UpdatePortsForVoices(TSModul& module, InOperation input, OutOperation output) {
-    if (!module.mIsThrough) {
-        module.RefreshInputFeedingFlags();
-        module.RefreshOutputFeedingFlags();
-    }
-    for (int32_t i = 0; i < module.mNumInPorts; ++i) (module.mppInPort[i]->*input)();
-    for (int32_t i = 0; i < module.mNumOutPorts; ++i) (module.mppOutPort[i]->*output)();
-    ApplyTo(module.mpTerminalInPort, input);
-    ApplyTo(module.mpTerminalOutPort, output);
+static void UpdatePortsForVoices(TSModul& module, void (Port::*operation)()) {
+    module.RefreshInputFeedingFlags();
+    module.RefreshOutputFeedingFlags();
+    ForEachPort(module, operation);
     module.RefreshStructView(kRefreshAllAndLayout);
 }
 
 void TSModul::ForceMonoTree() {
     if ((mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
     mFlags |= kForcedMono;
-    UpdatePortsForVoices(*this, &TInPort::MakeMono, &TOutPort::MakeMono);
+    UpdatePortsForVoices(*this, &Port::MakeMono);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ForceMonoTree();
 }
 
 void TSModul::ClearMonoTree() {
     if (!(mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
     mFlags &= ~kForcedMono;
-    UpdatePortsForVoices(*this, &TInPort::MakePoly, &TOutPort::MakePoly);
+    UpdatePortsForVoices(*this, &Port::MakePoly);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ClearMonoTree();
 }
 
