@@ -346,19 +346,15 @@ void TInstr::SetLockVoices(int32_t on) {
 
 // ---- Notes and tuning
 
-void TInstr::SetLowerNoteLimit(int32_t note, EventContext ctx) {
-    if (!ChangeVoiceSetting(&TInstr::mLowerNoteLimit, note)) return;
+void TInstr::SetNoteLimit(int32_t TInstr::*limit, int32_t note, EventContext ctx) {
+    if (!ChangeVoiceSetting(limit, note)) return;
     mEnsemble->MarkChanged();
     NotifyNoteRangeModules(ctx);
     mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
-void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) {
-    if (!ChangeVoiceSetting(&TInstr::mUpperNoteLimit, note)) return;
-    mEnsemble->MarkChanged();
-    NotifyNoteRangeModules(ctx);
-    mVoicesSlave->CopyVoiceSettings(ctx);
-}
+void TInstr::SetLowerNoteLimit(int32_t note, EventContext ctx) { SetNoteLimit(&TInstr::mLowerNoteLimit, note, ctx); }
+void TInstr::SetUpperNoteLimit(int32_t note, EventContext ctx) { SetNoteLimit(&TInstr::mUpperNoteLimit, note, ctx); }
 
 void TInstr::SetTranspose(int32_t semitones, EventContext ctx) {
     if (semitones == mTranspose) return;

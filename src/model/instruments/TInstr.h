@@ -345,6 +345,7 @@ public:
 private:
     template <class Word>
     bool ChangeVoiceSetting(Word word, int32_t value);
+    void SetNoteLimit(int32_t TInstr::*limit, int32_t note, EventContext ctx);
     void WriteVoiceMaster(TInOut& stream) const;
     void ReadOldPanelPicture(TInOut& stream);
     void ReadSettings(TInOut& stream, int32_t version);
