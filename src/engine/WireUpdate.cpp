@@ -54,16 +54,9 @@ bool IsHeard(TSModul& start) {
     });
 }
 
-// Ports that carry events or audio, whichever their module does.
-template <class Port>
-bool FollowsModule(const Port& port) {
-    const auto* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
-    return definition && definition->IsAdaptive() && definition->IsModuleLed();
-}
-
 bool DemandsEvents(const TInPort& input) {
     const TSModul& module = *input.mpModule;
-    if (module.HasAdaptivePorts()) return FollowsModule(input) && module.mAdaptState == TSModul::kEvent;
+    if (module.HasAdaptivePorts()) return input.GetLeader() && module.mAdaptState == TSModul::kEvent;
     return input.IsEvent() && !input.IsAdaptive();
 }
 
@@ -73,8 +66,8 @@ bool StaysAudio(TSModul& start) {
         for (int32_t i = 0; i < module.mNumInPorts; ++i) {
             const TInPort& input = *module.mppInPort[i];
             const TOutPort* source = input.GetFeedingOutput();
-            if (!FollowsModule(input) || !source || source->IsEvent()) continue;
-            if (!FollowsModule(*source)) return true;
+            if (!input.GetLeader() || !source || source->IsEvent()) continue;
+            if (!source->GetLeader()) return true;
             visit(source->mpModule);
         }
         return false;
@@ -91,9 +84,9 @@ bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
     // The lamps of a knob are on while something else hears it.
     if (source.IsPanelControl() && !IsHeard(source) && IsHeard(target)) return false;
     if (input.mFlags & TInPort::kUnfed || output.mFlags & (TOutPort::kMuted | TOutPort::kInactive)) return false;
-    const bool followsWire = input.IsAdaptive() && !FollowsModule(input);
+    const bool followsWire = input.IsAdaptive() && !input.GetLeader();
     // One that was asked for events may be free for audio again.
-    const bool mayBeFree = input.mpSource != &output && FollowsModule(output) && source.mAdaptState == TSModul::kEvent;
+    const bool mayBeFree = input.mpSource != &output && output.GetLeader() && source.mAdaptState == TSModul::kEvent;
     return !followsWire && !mayBeFree;
 }
 
@@ -129,7 +122,7 @@ bool TEnsemble::UpdateLocally(const std::vector<WireEdit>& edits) {
         if (input.mpFeeding) input.DropFeedingConnection();
         input.mFlags |= TInPort::kRebind;
         edit.output->mFlags |= TOutPort::kRebuildLists;
-        if (input.mpSource && DemandsEvents(input) && FollowsModule(*input.mpSource))
+        if (input.mpSource && DemandsEvents(input) && input.mpSource->GetLeader())
             input.mpSource->mpModule->ResolveInputsAs(false);
         input.ReachSource();
         targets.push_back(input.mpModule);

@@ -58,6 +58,7 @@ class StructureProxy;
 class DocumentHost;
 struct ModuleDescriptor;
 class ModuleDefinition;
+class PDefinition;
 class IPDefinition;
 class OPDefinition;
 struct InputPortEntry;

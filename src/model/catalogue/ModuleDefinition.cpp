@@ -92,11 +92,11 @@ bool ModuleDefinition::AdaptPorts(TSModul* module, bool audio) const {
     bool changed = false;
     for (int32_t i = 0; i < module->mNumInPorts; ++i) {
         const IPDefinition& input = InputDefinition(i);
-        if (input.IsAdaptive() && input.IsModuleLed()) changed |= AdaptInput(module, audio, i);
+        if (input.IsModuleLed()) changed |= AdaptInput(module, audio, i);
     }
     for (int32_t i = 0; i < module->mNumOutPorts; ++i) {
         const OPDefinition& output = OutputDefinition(i);
-        if (output.IsAdaptive() && output.IsModuleLed()) changed |= AdaptOutput(module, audio, i);
+        if (output.IsModuleLed()) changed |= AdaptOutput(module, audio, i);
     }
     return changed;
 }

@@ -1,5 +1,6 @@
 #include "model/graph/Port.h"
 
+#include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
 
@@ -12,6 +13,20 @@ Port::~Port() { delete mpFeedingList; }
 bool Port::IsMono() const {
     return mpModule->IsForcedMono() || !(mKind & 1) || (mpModule->mpInstr && mpModule->mpInstr->GetVoices() == 1);
 }
+
+bool Port::IsAdaptive() const {
+    const PDefinition* definition = FindDefinition();
+    return definition && definition->IsAdaptive();
+}
+
+TSModul* Port::GetLeader() const {
+    if (mpModule->IsStructureHolder()) return mpInnerTerminal;
+    const PDefinition* definition = mpModule->HasAdaptivePorts() ? FindDefinition() : nullptr;
+    return definition && definition->IsModuleLed() ? mpModule : nullptr;
+}
+
+bool Port::IsInEventMode() const { return GetLeader() && GetLeader()->mAdaptState == TSModul::kEvent; }
+bool Port::IsInAudioMode() const { return GetLeader() && GetLeader()->mAdaptState == TSModul::kAudio; }
 
 void Port::SetLabel(const TStr& text) {
     if (mLabel.Text() == text.Text()) return;

@@ -24,6 +24,12 @@ public:
 
     bool IsEvent() const { return mKind & 2; }
     bool IsMono() const;
+    // An adaptive port carries audio or events: as its leader does, a module that turns all of them at once, or as its
+    // own wire does.
+    bool IsAdaptive() const;
+    TSModul* GetLeader() const;
+    bool IsInEventMode() const;
+    bool IsInAudioMode() const;
     void SetLabel(const TStr& text);
     void SetInfo(const TStr& text);
     void Mute();
@@ -33,5 +39,6 @@ public:
 
 private:
     virtual void RebindWires() = 0;
+    virtual const PDefinition* FindDefinition() const = 0;
     TSModul* GetTerminal() const;  // that is muted and made mono together with the port
 };

@@ -43,6 +43,8 @@ const IPDefinition* TInPort::GetDefinition() const {
     }
 }
 
+const PDefinition* TInPort::FindDefinition() const { return GetDefinition(); }
+
 const InputPortEntry* TInPort::GetDescriptorEntry() const {
     const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
     if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
@@ -99,28 +101,6 @@ bool TInPort::SetDefaultLabel() {
             return true;
         default: return false;
     }
-}
-
-bool TInPort::IsAdaptive() const {
-    const IPDefinition* definition = GetDefinition();
-    return definition && definition->IsAdaptive();
-}
-
-bool TInPort::IsInEventMode() const {
-    if (mpModule->HasAdaptivePorts()) {
-        const IPDefinition* definition = GetDefinition();
-        if (definition && definition->IsAdaptive() && definition->IsModuleLed())
-            return mpModule->mAdaptState == TSModul::kEvent;
-    }
-    return mpModule->IsStructureHolder() && mpInnerTerminal && mpInnerTerminal->mAdaptState == TSModul::kEvent;
-}
-
-void TInPort::PropagateAudioMode() {
-    const IPDefinition* definition = mpModule->HasAdaptivePorts() ? GetDefinition() : nullptr;
-    if (definition && definition->IsAdaptive() && definition->IsModuleLed())
-        mpModule->ResolveOutputsAs(false);
-    else if (mpModule->IsStructureHolder() && mpInnerTerminal)
-        mpInnerTerminal->ResolveOutputsAs(false);
 }
 
 void TInPort::EnsureQueueSize(int32_t voices) {

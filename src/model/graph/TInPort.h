@@ -51,9 +51,6 @@ public:
     void SetKind(int32_t kind);  // makes the queue that events need
     void SetHandlerId(int32_t id) { mHandlerId = id; }
     bool SetDefaultLabel();
-    bool IsAdaptive() const;
-    bool IsInEventMode() const;
-    void PropagateAudioMode();
     void EnsureQueueSize(int32_t voices);
     void SetInactive(bool on);  // and bound again
 
@@ -108,4 +105,5 @@ public:
 
 private:
     void RebindWires() override { MarkWireForRebind(); }
+    const PDefinition* FindDefinition() const override;
 };

@@ -43,6 +43,8 @@ const OPDefinition* TOutPort::GetDefinition() const {
     }
 }
 
+const PDefinition* TOutPort::FindDefinition() const { return GetDefinition(); }
+
 const OutputPortEntry* TOutPort::GetDescriptorEntry() const {
     const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
     if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
@@ -81,28 +83,10 @@ bool TOutPort::SetDefaultLabel() {
     return true;
 }
 
-bool TOutPort::IsAdaptive() const {
-    const OPDefinition* definition = GetDefinition();
-    return definition && definition->IsAdaptive();
-}
-
-bool TOutPort::IsInAudioMode() const {
-    if (mpModule->HasAdaptivePorts()) {
-        const OPDefinition* definition = GetDefinition();
-        if (definition && definition->IsAdaptive() && definition->IsModuleLed())
-            return mpModule->mAdaptState == TSModul::kAudio;
-    }
-    return mpModule->IsStructureHolder() && mpInnerTerminal && mpInnerTerminal->mAdaptState == TSModul::kAudio;
-}
-
 bool TOutPort::FeedsEventOnlyInput() const {
     for (int32_t i = 0; i < mNumWires; ++i)
         if (mppDest[i]->IsInEventMode() || (mppDest[i]->IsEvent() && !mppDest[i]->IsAdaptive())) return true;
     return false;
-}
-
-void TOutPort::PropagateAudioMode() {
-    for (int32_t i = 0; i < mNumWires; ++i) mppDest[i]->PropagateAudioMode();
 }
 
 void TOutPort::SetInactive(bool on) {

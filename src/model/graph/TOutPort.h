@@ -34,10 +34,7 @@ public:
     void InitFromDescriptor(const OutputPortEntry& entry);
     void ReapplyDescriptor(const OutputPortEntry& entry);
     bool SetDefaultLabel();
-    bool IsAdaptive() const;
-    bool IsInAudioMode() const;
     bool FeedsEventOnlyInput() const;
-    void PropagateAudioMode();
     void SetInactive(bool on);
 
     // Wires
@@ -66,4 +63,5 @@ public:
 
 private:
     void RebindWires() override { UpdateWires(); }
+    const PDefinition* FindDefinition() const override;
 };

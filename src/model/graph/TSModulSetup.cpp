@@ -142,37 +142,14 @@ void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
 // First events travel upstream from inputs that take nothing else, then audio travels downstream from outputs that
 // give nothing else; where both reach a module, audio wins. In legacy mode each module decides by its outputs first.
 
-static bool IsModuleLed(const TInPort& port) {
-    const IPDefinition* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
-    return definition && definition->IsAdaptive() && definition->IsModuleLed();
-}
-
-static bool IsModuleLed(const TOutPort& port) {
-    const OPDefinition* definition = port.mpModule->HasAdaptivePorts() ? port.GetDefinition() : nullptr;
-    return definition && definition->IsAdaptive() && definition->IsModuleLed();
-}
-
-static void DemandEvents(TOutPort* output, bool legacy) {
-    TSModul* module = output ? output->mpModule : nullptr;
-    if (!module) return;
-    if (module->IsStructureHolder())
-        module = output->mpInnerTerminal;
-    else if (!IsModuleLed(*output))
-        return;
+static void DemandEvents(const TOutPort* output, bool legacy) {
+    TSModul* module = output ? output->GetLeader() : nullptr;
     if (module && module->mAdaptState != TSModul::kAudio) module->ResolveInputsAs(legacy);
 }
 
-static void SupplyAudio(TInPort* input, bool legacy) {
-    TSModul* module = input->mpModule;
-    if (module->IsStructureHolder())
-        module = input->mpInnerTerminal;
-    else if (!IsModuleLed(*input))
-        return;
-    if (module) module->ResolveOutputsAs(legacy);
-}
-
 static void SupplyAudioFrom(const TOutPort* output, bool legacy) {
-    for (int32_t i = 0; output && i < output->mNumWires; ++i) SupplyAudio(output->mppDest[i], legacy);
+    for (int32_t i = 0; output && i < output->mNumWires; ++i)
+        if (TSModul* module = output->mppDest[i]->GetLeader()) module->ResolveOutputsAs(legacy);
 }
 
 void TSModul::ResolveInputsAs(bool legacy) {
@@ -188,7 +165,7 @@ void TSModul::ResolveInputsAs(bool legacy) {
         return;
     }
     for (int32_t i = 0; i < mNumInPorts; ++i)
-        if (IsModuleLed(*mppInPort[i])) DemandEvents(mppInPort[i]->mpSource, legacy);
+        if (mppInPort[i]->GetLeader()) DemandEvents(mppInPort[i]->mpSource, legacy);
 }
 
 void TSModul::ResolveOutputsAs(bool legacy) {
@@ -208,7 +185,7 @@ void TSModul::ResolveOutputsAs(bool legacy) {
         return;
     }
     for (int32_t i = 0; i < mNumOutPorts; ++i)
-        if (IsModuleLed(*mppOutPort[i])) SupplyAudioFrom(mppOutPort[i], legacy);
+        if (mppOutPort[i]->GetLeader()) SupplyAudioFrom(mppOutPort[i], legacy);
 }
 
 namespace {
@@ -230,7 +207,7 @@ bool FeedsEventDemand(TSModul& module) {
         return false;
     }
     for (int32_t i = 0; i < module.mNumOutPorts; ++i)
-        if (IsModuleLed(*module.mppOutPort[i]) && FeedsEventDemand(module.mppOutPort[i])) return true;
+        if (module.mppOutPort[i]->GetLeader() && FeedsEventDemand(module.mppOutPort[i])) return true;
     return false;
 }
 
@@ -246,7 +223,7 @@ bool IsFedByAudio(TSModul& module) {
         return send && send->mNumInPorts && IsFedByAudio(send->mppInPort[0]);
     }
     for (int32_t i = 0; i < module.mNumInPorts; ++i)
-        if (IsModuleLed(*module.mppInPort[i]) && IsFedByAudio(module.mppInPort[i])) return true;
+        if (module.mppInPort[i]->GetLeader() && IsFedByAudio(module.mppInPort[i])) return true;
     return false;
 }
 
@@ -288,11 +265,9 @@ void TSModul::AdaptModulePorts() {
     bool changed = HasAdaptivePorts() && mpDefinition->AdaptPorts(this, mAdaptState == kAudio);
     if (mpDefinition && !IsStructureHolder()) {  // the ports of a holder follow its terminals
         for (int32_t i = 0; i < mNumInPorts; ++i) {
-            const IPDefinition* definition = mppInPort[i]->GetDefinition();
-            if (!definition || !definition->IsAdaptive() || definition->IsModuleLed()) continue;
-            const TOutPort* source = mppInPort[i]->mpSource;
-            const bool audio = source && (source->IsInAudioMode() || (!source->IsAdaptive() && !source->IsEvent()));
-            changed |= mpDefinition->AdaptInput(this, audio, i);
+            const TInPort* input = mppInPort[i];
+            if (input->IsAdaptive() && !input->GetLeader())
+                changed |= mpDefinition->AdaptInput(this, IsFedByAudio(input), i);
         }
     }
     if (!changed) return RefreshStructView(kRefreshSelection);
