@@ -204,6 +204,7 @@ public:
     bool RemovePortBlock(int32_t index, bool undo, bool inputSide);
     bool RemoveInputBlock(int32_t index, bool undo);
     bool RemoveOutputBlock(int32_t index, bool undo);
+    bool KeepsUnwiredPorts() const;  // others drop a block that nobody uses any more
     bool OnInputUnwired(TInPort* port, bool undo);
     bool OnOutputUnwired(TOutPort* port, bool undo);
     void SetGrowMin(int32_t blocks);

@@ -101,22 +101,21 @@ TSModul* TSModul::AddOutTerminal(int32_t position, bool undo) {
     return AddTerminal(this, ModuleType::kOut, position, undo);
 }
 
-void TSModul::BindInTerminal(TSModul* terminal, TInPort* port) {
+template <class Port>
+static void JoinTerminal(TSModul* terminal, Port* TSModul::*end, Port* port) {
     terminal->mTerminalIndex = port->GetIndex();
-    terminal->mpTerminalInPort = port;
+    terminal->*end = port;
     port->mpInnerTerminal = terminal;
     terminal->mName = port->mLabel;
     port->SetInfo(TStr(terminal->mInfo));
-    if (mType == ModuleType::kInstrument) terminal->ForceMonoTree();
+    if (port->mpModule->mType == ModuleType::kInstrument) terminal->ForceMonoTree();
 }
 
+void TSModul::BindInTerminal(TSModul* terminal, TInPort* port) {
+    JoinTerminal(terminal, &TSModul::mpTerminalInPort, port);
+}
 void TSModul::BindOutTerminal(TSModul* terminal, TOutPort* port) {
-    terminal->mTerminalIndex = port->GetIndex();
-    terminal->mpTerminalOutPort = port;
-    port->mpInnerTerminal = terminal;
-    terminal->mName = port->mLabel;
-    port->SetInfo(TStr(terminal->mInfo));
-    if (mType == ModuleType::kInstrument) terminal->ForceMonoTree();
+    JoinTerminal(terminal, &TSModul::mpTerminalOutPort, port);
 }
 
 // ---- Ports in and out; the port-block commands call these
@@ -260,6 +259,11 @@ bool TSModul::RemoveOutputBlock(int32_t index, bool undo) {
     return HasGrowingOutputs() && RemovePortBlock(index, undo, false);
 }
 
+bool TSModul::KeepsUnwiredPorts() const {
+    return IsStructureHolder() || IsCoreCell() || mType == ModuleType::kSnapValue ||
+           mType == ModuleType::kSnapValueArray;
+}
+
 bool TSModul::OnInputUnwired(TInPort* port, bool undo) {
     return port && !port->mpWire && HasGrowingInputs() && RemovePortBlock(port->GetIndex(), undo, true);
 }
@@ -300,9 +304,7 @@ void TSModul::ApplyGrowMin() {
 // After a paste: blocks that nothing uses go, down to the least number that the module keeps.
 void TSModul::TrimGrowingPorts() {
     const GIOPModuleDefinition* definition = GetGrowing(this);
-    const bool keepsPorts =
-        IsStructureHolder() || IsCoreCell() || mType == ModuleType::kSnapValue || mType == ModuleType::kSnapValueArray;
-    if (!definition || keepsPorts) return;
+    if (!definition || KeepsUnwiredPorts()) return;
     const bool choosesByPosition =
         mType == ModuleType::kSwitch || (mType >= ModuleType::kSelector && mType <= ModuleType::kRouter12);
     if (mpEnsemble->mPasteTarget && choosesByPosition)

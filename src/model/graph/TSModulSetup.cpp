@@ -55,6 +55,7 @@ void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     if (mpDefinition) mpDefinition->ApplyDefaultOptions(this);
     UpdateAllInPortTypes();
     UpdateAllOutPortTypes();
+    if (mType == ModuleType::kSwitch) FollowChoice();
     CreateTypeData(descriptor);
 }
 
@@ -102,26 +103,13 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
         UpdateAllOutPortTypes();
     }
 
-    if (mType == ModuleType::kReceive && mpParamX) {
-        const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(mpCtrlData);
-        const int32_t position = mpParamX->ValueToPosition(mpParamX->value);
-        mSendName = data && position ? data->GetActiveEntryName(data->CountActiveEntries() - position).Text() : "Off";
-    }
+    FollowChoice();
     CreateTypeData(descriptor);
     RegisterWithInstrument();
 }
 
 void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
     if (descriptor.mPanelViewKind == kButtonView && mMode == 0) mMode = 3;
-    if (descriptor.mPanelViewKind == kSwitchView && mpParamX) {
-        const int32_t selected = mNumInPorts - mpParamX->ValueToPosition(mpParamX->value);
-        for (int32_t i = 0; i < mNumInPorts; ++i) {
-            if (i == selected)
-                mppInPort[i]->mFlags &= ~TInPort::kUnselected;
-            else
-                mppInPort[i]->mFlags |= TInPort::kUnselected;
-        }
-    }
     if (mType == ModuleType::kMaster) mAlwaysActive = true;
     if (mType == ModuleType::kAudioIn) {
         if (mStateBits & kMuted)

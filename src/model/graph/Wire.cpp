@@ -143,19 +143,13 @@ bool TInPort::ConnectNoGroup(TOutPort* source, bool undo) {
     return true;
 }
 
-// Growing modules drop a port block that nobody uses any more; these keep their ports.
-static bool KeepsUnwiredPorts(const TSModul* module) {
-    return module->IsStructureHolder() || module->IsCoreCell() || module->mType == ModuleType::kSnapValue ||
-           module->mType == ModuleType::kSnapValueArray;
-}
-
 void RemoveWire(TInPort* input, TOutPort* output, bool undo, bool keepBlock) {
     if (!input->mpWire) return;
     CommandManager* manager = undo ? input->mpModule->mpEnsemble->mCommandManager : nullptr;
     RunCommand(std::make_unique<Wire::WireDeleteCommand>(input->mpWire), manager);
     input->UpdateFeedingConnections(manager);  // in the same step of the history as the wire
-    if (!keepBlock && !KeepsUnwiredPorts(input->mpModule)) input->mpModule->OnInputUnwired(input, undo);
-    if (!KeepsUnwiredPorts(output->mpModule)) output->mpModule->OnOutputUnwired(output, undo);
+    if (!keepBlock && !input->mpModule->KeepsUnwiredPorts()) input->mpModule->OnInputUnwired(input, undo);
+    if (!output->mpModule->KeepsUnwiredPorts()) output->mpModule->OnOutputUnwired(output, undo);
 }
 
 // ---- Commands
