@@ -112,8 +112,7 @@ TEST(EveryType, GoesOnWhileSomethingElseIsEdited) {
     const TestTone tone;
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        if (!descriptor || !descriptor->mUseCatalogueTexts || type == ModuleType::kAudioOut || unlike.count(type))
-            continue;
+        if (!descriptor || type == ModuleType::kAudioOut || unlike.count(type)) continue;
         for (int32_t way = 0; way < 8; ++way) {
             const int32_t voices = way & 1 ? 5 : 1;
             const bool legacy = way & 2, prefersEvents = way & 4;

@@ -137,7 +137,7 @@ TEST(EveryType, SpeaksOnEachOutputAndKeepsItsVoicesApart) {
     const TestTone tone;
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        if (!descriptor || !descriptor->mUseCatalogueTexts || !descriptor->mOutPorts.Count()) continue;
+        if (!descriptor || !descriptor->mOutPorts.Count()) continue;
         if ((descriptor->mTraits & (kIsPanelControl | kHearsMidi)) || waiting.count(type)) continue;
         for (const bool prefersEvents : {false, true}) {
             WiredModule one(type, 1, prefersEvents, tone.file), five(type, 5, prefersEvents, tone.file);

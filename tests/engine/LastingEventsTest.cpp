@@ -94,7 +94,7 @@ void ExpectNoMoreAfterEdits(const std::set<int32_t>& unlike, const std::vector<s
                             std::vector<bool> (*play)(GatedModule&, Edit)) {
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
         const ModuleDescriptor* descriptor = GetModuleDescriptor(type);
-        if (!descriptor || !descriptor->mUseCatalogueTexts || unlike.count(type)) continue;
+        if (!descriptor || unlike.count(type)) continue;
         for (int32_t way = 0; way < 2 * std::min(descriptor->mInPorts.Count(), 3); ++way) {
             const int32_t gated = way / 2;
             const bool legacy = way % 2;

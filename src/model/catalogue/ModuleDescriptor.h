@@ -134,7 +134,6 @@ struct ModuleDescriptor {
     int32_t mRestWord = -1;          // while this state word is 0, a single voice has nothing to do and isn't called
     bool mMonoOnly = false;          // always one voice
     bool mMonoSwitchAllowed = true;  // the user may switch it to one voice
-    bool mUseCatalogueTexts = true;
     bool mInfoEditable = false;
     RateConstant mRate = {};
     uint32_t mTraits = 0;

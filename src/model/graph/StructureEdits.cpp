@@ -70,20 +70,6 @@ void SetControlRange(TSModul& control, double min, double max, double step, doub
 
 // ---- Controls and constants for inputs
 
-template <class Port, class Entry>
-static const Entry* FindPortEntry(const Port& port, const ModuleDescriptorPortList<Entry>& fixed) {
-    if (const auto* definition = port.GetDefinition()) return definition->GetEntry();
-    const int32_t index = port.GetIndex();
-    return index >= 0 && index < fixed.Count() ? &fixed[index] : nullptr;
-}
-
-const InputPortEntry* GetCatalogueEntry(const TInPort& port) {
-    return FindPortEntry(port, port.mpModule->mpDescriptor->mInPorts);
-}
-const OutputPortEntry* GetCatalogueEntry(const TOutPort& port) {
-    return FindPortEntry(port, port.mpModule->mpDescriptor->mOutPorts);
-}
-
 // All boxes of the module's structure go to the right.
 static void ShiftBoxesRight(TSModul& module, int32_t distance) {
     for (int32_t i = 0; i < module.mpParent->mNumChildren; ++i) {
@@ -131,14 +117,14 @@ static TStr GetControlName(const TInPort& input, const InputPortEntry& entry) {
 }
 
 bool CanCreateControlFor(const TInPort& input) {
-    const InputPortEntry* entry = GetCatalogueEntry(input);
+    const InputPortEntry* entry = input.GetDescriptorEntry();
     return entry && entry->mCreateControl != kNoControl;
 }
 
 void CreateControlFor(TInPort& input) {
     if (!CanCreateControlFor(input)) return;
     constexpr int32_t kTriggerMode = 1, kGateMode = 2;
-    const InputPortEntry& entry = *GetCatalogueEntry(input);
+    const InputPortEntry& entry = *input.GetDescriptorEntry();
     const ControlCreationKind kind = entry.mCreateControl;
     const bool isButton = kind == kTriggerButton || kind == kGateButton || kind == kToggleButton;
     const int32_t look = kind == kLevelFader || kind == kGrainTimeFader ? FaderStyle::kFader : FaderStyle::kKnob;
@@ -157,9 +143,8 @@ void CreateControlFor(TInPort& input) {
 }
 
 void CreateConstantFor(TInPort& input) {
-    const InputPortEntry* entry = GetCatalogueEntry(input);
     CreateSourceFor(input, "Create Constant", ModuleType::kConstant,
-                    [&](TSModul& constant) { constant.SetRangeMin(entry ? entry->mDefault : 0); });
+                    [&](TSModul& constant) { constant.SetRangeMin(input.GetTraits().mDefault); });
 }
 
 // ---- Deleting

@@ -12,10 +12,6 @@ TSModul* InsertShownModule(TSModul& structure, int32_t type, int32_t placement);
 // mouse.
 void SetControlRange(TSModul& control, double min, double max, double step, double value);
 
-// The catalogue's word about a port, also for a module that keeps texts of its own; null when there is none.
-const InputPortEntry* GetCatalogueEntry(const TInPort& port);
-const OutputPortEntry* GetCatalogueEntry(const TOutPort& port);
-
 // Each of these is one step of the history, or none.
 bool CanCreateControlFor(const TInPort& input);
 void CreateControlFor(TInPort& input);

@@ -46,10 +46,9 @@ const IPDefinition* TInPort::GetDefinition() const {
 const PDefinition* TInPort::FindDefinition() const { return GetDefinition(); }
 
 const InputPortEntry* TInPort::GetDescriptorEntry() const {
-    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
-    if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
     if (const IPDefinition* definition = GetDefinition()) return definition->GetEntry();
-    const int32_t index = GetIndex();
+    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
+    const int32_t index = descriptor ? GetIndex() : -1;
     return index >= 0 && index < descriptor->mInPorts.Count() ? &descriptor->mInPorts[index] : nullptr;
 }
 

@@ -46,10 +46,9 @@ const OPDefinition* TOutPort::GetDefinition() const {
 const PDefinition* TOutPort::FindDefinition() const { return GetDefinition(); }
 
 const OutputPortEntry* TOutPort::GetDescriptorEntry() const {
-    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
-    if (!descriptor || !descriptor->mUseCatalogueTexts) return nullptr;
     if (const OPDefinition* definition = GetDefinition()) return definition->GetEntry();
-    const int32_t index = GetIndex();
+    const ModuleDescriptor* descriptor = mpModule->mpDescriptor;
+    const int32_t index = descriptor ? GetIndex() : -1;
     return index >= 0 && index < descriptor->mOutPorts.Count() ? &descriptor->mOutPorts[index] : nullptr;
 }
 

@@ -180,10 +180,8 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     if (mpCtrlData) mpCtrlData->Write(stream);
 
     mStateBits &= ~(kDefaultName | kDefaultInfo);
-    if (mpDescriptor->mUseCatalogueTexts) {
-        if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
-        if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
-    }
+    if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
+    if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
     const uint32_t state = mStateBits & ~kRunState;
     const uint32_t flags = state | mOptionBits << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
     stream.WriteInt32(static_cast<int32_t>(flags));

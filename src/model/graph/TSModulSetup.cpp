@@ -29,7 +29,6 @@ TStr FormatConstant(float value) {
 }  // namespace
 
 void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
-    if (!descriptor.mUseCatalogueTexts) return;
     mName = mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMax) : TStr(descriptor.mName);
     mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
     mInfo = descriptor.mInfo;
@@ -86,7 +85,6 @@ static void CompletePorts(TSModul& module, Port** ports, int32_t& count, int32_t
 }
 
 void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
-    if (!descriptor.mUseCatalogueTexts) return;
     if ((mStateBits & kDefaultName) || !descriptor.mLabelEditable)
         mName =
             mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMin) : TStr(descriptor.mName);

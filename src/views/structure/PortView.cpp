@@ -166,8 +166,7 @@ void PortView::DropWire(const PortView& dragged) {
 
 bool PortView::IsRenamable() const {
     if (IsPlaceholder() || IsProtected() || mpModule->IsCoreCell()) return false;
-    const auto allows = [](const auto* entry) { return entry && entry->mRenamable; };
-    return mIsInput ? allows(GetCatalogueEntry(*mpInPort)) : allows(GetCatalogueEntry(*mpOutPort));
+    return mIsInput ? mpInPort->GetTraits().mRenamable : mpOutPort->GetTraits().mRenamable;
 }
 
 bool PortView::OnLeftDouble(MouseButtonEventData& /*mouse*/) {

@@ -22,7 +22,7 @@ TEST(StructureEdits, EveryInputsControlHasTheCataloguesNumbers) {
             ASSERT_EQ(input.mpSource != nullptr, CanCreateControlFor(input));
             if (!input.mpSource) continue;
             SCOPED_TRACE(std::to_string(type) + " " + input.mLabel.Text());
-            const InputPortEntry& entry = *GetCatalogueEntry(input);
+            const InputPortEntry& entry = *input.GetDescriptorEntry();
             const TSModul& control = *input.mpSource->mpModule;
             EXPECT_EQ(control.GetRangeMin(), entry.mMin);
             EXPECT_EQ(control.GetRangeMax(), entry.mMax);
