@@ -1,6 +1,5 @@
 // The properties window.
 
-#include "app/KalvoroMainWindow.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 #include "app/properties/PropertiesManager.h"

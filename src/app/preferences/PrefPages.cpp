@@ -16,7 +16,6 @@
 #include "pvx/menus/ButtonMenuControl.h"
 #include "uia/FileDialog.h"
 #include "uia/display/dialogs/Dialogs.h"
-#include "views/FileKinds.h"
 
 using namespace ZA::PVX;
 using ZA::GP::FileName;

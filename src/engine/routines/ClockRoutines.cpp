@@ -1,4 +1,3 @@
-#include "dsp/Floats.h"
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"

@@ -1,4 +1,3 @@
-#include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/Definitions.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"

@@ -1,5 +1,4 @@
 #include "dsp/events/EventHandlers.h"
-#include "engine/ModuleRuntimeRecord.h"
 #include "model/catalogue/Definitions.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "gp/Messages.h"
 #include "model/files/OldControlPlaces.h"
 #include "model/files/OldModuleRecord.h"
 #include "model/files/StructureEdit.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/EngineHold.h"
-#include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/MuteCommands.h"

@@ -18,7 +18,6 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/MultiDisplayData.h"
-#include "tools/Scopes.h"
 
 // ---- Handlers
 

@@ -7,7 +7,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/InstrData.h"
-#include "model/records/MacroData.h"
 #include "model/records/ModViewData.h"
 
 void TSModul::CollectShownInstruments(std::vector<TSModul*>& list) {

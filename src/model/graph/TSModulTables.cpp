@@ -2,8 +2,6 @@
 
 #include <mutex>
 #include "engine/AudioEngine.h"
-#include "engine/ModuleRuntimeRecord.h"
-#include "media/samples/TDelayBuffer.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"

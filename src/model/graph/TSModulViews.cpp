@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "gp/Messages.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/ModulCommands.h"

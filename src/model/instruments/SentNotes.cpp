@@ -6,7 +6,6 @@
 #include "engine/GateRelease.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/TInPort.h"
-#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/MidiKind.h"

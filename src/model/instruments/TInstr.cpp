@@ -6,7 +6,6 @@
 #include <functional>
 #include <utility>
 
-#include "dsp/tables/DspTables.h"
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"

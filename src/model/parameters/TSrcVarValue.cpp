@@ -16,7 +16,6 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
-#include "model/records/ICtrlData.h"
 
 // Where a new value of a control goes.
 

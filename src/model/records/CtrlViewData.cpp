@@ -10,7 +10,6 @@
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/MacroData.h"
-#include "model/records/PanelStyles.h"
 #include "model/records/UserPictures.h"
 #include "platform/Threads.h"
 #include "tools/MemoryFile.h"

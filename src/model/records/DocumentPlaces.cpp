@@ -6,7 +6,6 @@
 
 #include "model/graph/ForEachModule.h"
 #include "model/instruments/TInstr.h"
-#include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
 
