@@ -76,8 +76,8 @@ public:
     using TerminalDef::TerminalDef;
     void AssignInputHandler(TSModul*, int32_t) const override {}
     void SetKindOfPeers(TSModul* module, int32_t kind) const override {
-        const std::string& name = module->mName.Text();
-        for (int32_t n = 0; TSModul* receive = module->mpInstr->FindReceiveBySendName(name, n); ++n) {
+        for (TSModul* receive : module->mpInstr->mReceives) {
+            if (receive->mSendName != module->mName.Text()) continue;
             receive->mppOutPort[0]->mKind = kind;
             receive->SetVoiceMode(kind);
         }
@@ -89,7 +89,7 @@ public:
     using TerminalDef::TerminalDef;
     bool AdaptPorts(TSModul* module, bool audio) const override {
         const bool changed = TerminalDef::AdaptPorts(module, audio);
-        if (auto* sends = dynamic_cast<ReceiveTerminalCtrlData*>(module->mpCtrlData)) sends->UpdateAvailability();
+        if (auto* sends = EntriesOf(module)) sends->UpdateAvailability();
         return changed;
     }
     void SetKindOfPeers(TSModul* module, int32_t kind) const override {

@@ -12,10 +12,6 @@
 #include "model/records/ReceiveTerminalCtrlData.h"
 #include "tools/TMessageText.h"
 
-static ReceiveTerminalCtrlData& EntriesOf(TSModul* receive) {
-    return *static_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-}
-
 static bool HasNamed(const std::vector<TSModul*>& sends, const std::string& name) {
     return std::any_of(sends.begin(), sends.end(), [&](const TSModul* send) { return send->mName.Text() == name; });
 }
@@ -35,10 +31,10 @@ void SendReceiveReconciler::Choose() {
     const auto isNew = [](const std::vector<TSModul*>& list, TSModul* m) {
         return std::find(list.begin(), list.end(), m) != list.end();
     };
-    for (int32_t i = 0; TSModul* receive = instrument->GetReceive(i); ++i)
+    for (TSModul* receive : instrument->mReceives)
         if (!isNew(mInsertedReceives, receive)) mExistingReceives.push_back(receive);
-    for (int32_t i = 0; i < instrument->CountSends(); ++i)
-        if (TSModul* send = instrument->GetSend(i); !isNew(mInsertedSends, send)) mExistingSends.push_back(send);
+    for (const auto& [id, send] : instrument->mSendMap)
+        if (!isNew(mInsertedSends, send)) mExistingSends.push_back(send);
 
     if (!mInsertedReceives.empty()) {
         mAdaptToExisting = mInsertedSends.empty();
@@ -75,7 +71,7 @@ void SendReceiveReconciler::ConnectExistingSends() {
 void SendReceiveReconciler::PruneReceiveEntries() {
     const std::vector<TSModul*>& chosen = mAdaptToExisting ? mExistingSends : mInsertedSends;
     for (TSModul* receive : mInsertedReceives) {
-        ReceiveTerminalCtrlData& entries = EntriesOf(receive);
+        ReceiveTerminalCtrlData& entries = *EntriesOf(receive);
         for (int32_t i = entries.CountSends() - 1; i >= 0; --i) {
             if (HasNamed(chosen, entries.GetSendName(i).Text())) continue;
             const int32_t position = receive->GetValuePosition();
@@ -95,7 +91,7 @@ void SendReceiveReconciler::RenameClashingSends() {
         std::string name = instrument->NewSendName(old);
         while (HasNamed(mInsertedSends, name) || HasNamed(mExistingSends, name)) name += " 1";
         for (TSModul* receive : mInsertedReceives) {
-            ReceiveTerminalCtrlData& entries = EntriesOf(receive);
+            ReceiveTerminalCtrlData& entries = *EntriesOf(receive);
             if (mAdaptToExisting) break;
             if (entries.HasEntryNamed(old)) entries.SetEntryName(entries.FindEntryByName(old), name);
             if (receive->mSendName == old) receive->mSendName = name;
@@ -109,10 +105,10 @@ void SendReceiveReconciler::OfferSends() {
     CommandManager& manager = *mpStructure->mpEnsemble->mCommandManager;
     for (TSModul* send : mInsertedSends)
         for (TSModul* receive : mExistingReceives)
-            if (!EntriesOf(receive).HasEntryNamed(send->mName))
-                manager.Execute(new EnQueueSendTerminalCommand(receive, send, EntriesOf(receive).CountSends(), 0));
+            if (!EntriesOf(receive)->HasEntryNamed(send->mName))
+                manager.Execute(new EnQueueSendTerminalCommand(receive, send, EntriesOf(receive)->CountSends(), 0));
     for (TSModul* receive : mInsertedReceives) {
-        ReceiveTerminalCtrlData& entries = EntriesOf(receive);
+        ReceiveTerminalCtrlData& entries = *EntriesOf(receive);
         for (TSModul* send : mExistingSends) {
             if (entries.HasEntryNamed(send->mName)) continue;
             entries.InsertEntry(entries.CountSends(), 0, send->mName);

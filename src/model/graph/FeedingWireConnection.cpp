@@ -125,15 +125,6 @@ private:
 };
 thread_local std::vector<int32_t*> Visit::sMarks;
 
-const ReceiveTerminalCtrlData* ReceiveEntries(const TSModul* receive) {
-    return dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-}
-
-bool ListsSend(const TSModul* receive, const TStr& name) {
-    const ReceiveTerminalCtrlData* data = ReceiveEntries(receive);
-    return data && data->UsesSend(name);
-}
-
 TInPort* FirstInput(const TSModul* module) { return module && module->mNumInPorts ? module->mppInPort[0] : nullptr; }
 TOutPort* FirstOutput(const TSModul* module) {
     return module && module->mNumOutPorts ? module->mppOutPort[0] : nullptr;
@@ -159,8 +150,8 @@ void TOutPort::CollectRealOutputs(PointerArray<TOutPort>& list) {
             break;
         case ModuleType::kIn: CollectBehind(mpModule->mpTerminalInPort, list); break;
         case ModuleType::kReceive:
-            if (const ReceiveTerminalCtrlData* data = ReceiveEntries(mpModule))
-                for (const TSModul* send : data->FindSendsInUse()) CollectBehind(FirstInput(send), list);
+            if (const ReceiveTerminalCtrlData* entries = EntriesOf(mpModule))
+                for (const TSModul* send : entries->FindSendsInUse()) CollectBehind(FirstInput(send), list);
             break;
         default: CollectBehind(FirstInput(mpInnerTerminal), list);
     }
@@ -179,8 +170,10 @@ void TInPort::CollectRealInputs(PointerArray<TInPort>& list) {
         case ModuleType::kSwitch: CollectFrom(FirstOutput(mpModule), list); break;
         case ModuleType::kOut: CollectFrom(mpModule->mpTerminalOutPort, list); break;
         case ModuleType::kSend:
-            for (int32_t i = 0; TSModul* receive = mpModule->mpInstr->GetReceive(i); ++i)
-                if (ListsSend(receive, mpModule->mName)) CollectFrom(FirstOutput(receive), list);
+            for (const TSModul* receive : mpModule->mpInstr->mReceives)
+                if (const ReceiveTerminalCtrlData* entries = EntriesOf(receive);
+                    entries && entries->UsesSend(mpModule->mName))
+                    CollectFrom(FirstOutput(receive), list);
             break;
         default: CollectFrom(FirstOutput(mpInnerTerminal), list);
     }

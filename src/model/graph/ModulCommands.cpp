@@ -143,13 +143,9 @@ static void RemoveWires(TSModul* module, bool record) {
 }
 
 static void LeaveReceives(TSModul* send, CommandManager* manager) {
-    std::vector<TSModul*> receives;
-    for (int32_t i = 0; TSModul* receive = send->mpInstr->GetReceive(i); ++i) receives.push_back(receive);
-    for (TSModul* receive : receives) {
-        const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-        if (data && data->HasEntryNamed(send->mName))
+    for (TSModul* receive : send->mpInstr->mReceives)
+        if (const auto* entries = EntriesOf(receive); entries && entries->HasEntryNamed(send->mName))
             RunCommand(std::make_unique<DeQueueSendTerminalCommand>(receive, send), manager);
-    }
 }
 
 // Whom it is connected with other than by wires.

@@ -8,10 +8,6 @@
 #include "model/records/DocumentViews.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
 
-static ReceiveTerminalCtrlData* EntriesOf(TSModul* receive) {
-    return dynamic_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-}
-
 EnQueueSendTerminalCommand::EnQueueSendTerminalCommand(TSModul* receive, TSModul* send, int32_t index, int32_t use)
     : SnapShotHelperCommand(receive, "EnQueue Send Terminal"), mpSend(send), mEntryIndex(index), mEntryUse(use) {}
 
@@ -22,7 +18,7 @@ void ConnectSendsAndReceives(TSModul* module) {
     TInstr& instrument = *module->mpInstr;
     if (module->mType == ModuleType::kSend) {
         instrument.AddSend(module);
-        for (int32_t i = 0; TSModul* receive = instrument.GetReceive(i); ++i)
+        for (TSModul* receive : instrument.mReceives)
             module->mpEnsemble->mCommandManager->Execute(
                 new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
     } else if (module->mType == ModuleType::kReceive) {
@@ -51,9 +47,11 @@ void DeQueueSendTerminalCommand::Undo() {
 }
 
 RenameSendTerminalLabelCommand::RenameSendTerminalLabelCommand(TSModul* send, const TStr& label)
-    : BaseCommand("Rename send-label"), mOldLabel(send->mName), mNewLabel(label), mpSend(send) {
-    for (int32_t i = 0; TSModul* receive = send->mpInstr->GetReceive(i); ++i) mReceives.push_back(receive);
-}
+    : BaseCommand("Rename send-label"),
+      mOldLabel(send->mName),
+      mNewLabel(label),
+      mpSend(send),
+      mReceives(send->mpInstr->mReceives) {}
 
 void RenameSendTerminalLabelCommand::Rename(const TStr& from, const TStr& to) {
     for (TSModul* receive : mReceives) {

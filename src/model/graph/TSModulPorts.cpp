@@ -389,7 +389,7 @@ void TSModul::FollowChoicesTree() {
 }
 
 bool TSModul::AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId) {
-    auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(mpCtrlData);
+    ReceiveTerminalCtrlData* const data = EntriesOf(this);
     if (!data || data->HasEntryNamed(send->mName)) return false;
     const int32_t selected = CurrentPosition(this);
     index = std::clamp(index, 0, data->CountSends());
@@ -403,7 +403,7 @@ bool TSModul::AddReceiveEntry(TSModul* send, int32_t index, int32_t sendId) {
 }
 
 bool TSModul::RemoveReceiveEntry(TSModul* send) {
-    auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(mpCtrlData);
+    ReceiveTerminalCtrlData* const data = EntriesOf(this);
     if (!data || !data->HasEntryNamed(send->mName)) return true;
     const int32_t selected = CurrentPosition(this), index = data->FindEntryByName(send->mName);
     int32_t rank = 0;

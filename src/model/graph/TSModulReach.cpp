@@ -14,7 +14,7 @@
 // The Sends that a Receive listens to: the chosen one, or all that it could choose while these stay running.
 template <class Visit>
 static void ForEachSend(TSModul& receive, Visit visit) {
-    const auto* data = dynamic_cast<ReceiveTerminalCtrlData*>(receive.mpCtrlData);
+    const auto* data = EntriesOf(&receive);
     if (data && (receive.mAlwaysActive || receive.mpEnsemble->mSwitchReceiveSources)) {
         for (TSModul* send : data->FindSendsInUse()) visit(send);
     } else if (TSModul* send = receive.mpInstr->FindSendByName(receive.mSendName)) {

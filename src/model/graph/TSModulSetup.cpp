@@ -159,14 +159,11 @@ void TSModul::ResolveOutputsAs(bool legacy) {
     mAdaptState = kAudio;
     if (mType == ModuleType::kOut) return SupplyAudioFrom(mpTerminalOutPort, legacy);
     if (mType == ModuleType::kSend) {
-        if (legacy) {
-            for (int32_t i = 0; TSModul* receive = mpInstr->FindReceiveBySendName(mName.Text(), i); ++i)
-                receive->ResolveOutputsAs(true);
-            return;
-        }
-        for (int32_t i = 0; TSModul* receive = mpInstr->GetReceive(i); ++i) {
-            const auto* data = dynamic_cast<const ReceiveTerminalCtrlData*>(receive->mpCtrlData);
-            if (receive->mAdaptState != kEvent && data && data->UsesSend(mName)) receive->ResolveOutputsAs(false);
+        for (TSModul* receive : mpInstr->mReceives) {
+            const ReceiveTerminalCtrlData* entries = EntriesOf(receive);
+            const bool hears = legacy ? receive->mSendName == mName.Text()
+                                      : receive->mAdaptState != kEvent && entries && entries->UsesSend(mName);
+            if (hears) receive->ResolveOutputsAs(legacy);
         }
         return;
     }
@@ -188,9 +185,9 @@ bool FeedsEventDemand(const TOutPort* output) { return output && output->FeedsEv
 bool FeedsEventDemand(TSModul& module) {
     if (module.mType == ModuleType::kOut) return FeedsEventDemand(module.mpTerminalOutPort);
     if (module.mType == ModuleType::kSend) {
-        for (int32_t i = 0; TSModul* receive = module.mpInstr->FindReceiveBySendName(module.mName.Text(), i); ++i)
-            if (receive->mNumOutPorts && FeedsEventDemand(receive->mppOutPort[0])) return true;
-        return false;
+        return std::ranges::any_of(module.mpInstr->mReceives, [&](const TSModul* receive) {
+            return receive->mSendName == module.mName.Text() && FeedsEventDemand(receive->mppOutPort[0]);
+        });
     }
     for (int32_t i = 0; i < module.mNumOutPorts; ++i)
         if (module.mppOutPort[i]->GetLeader() && FeedsEventDemand(module.mppOutPort[i])) return true;

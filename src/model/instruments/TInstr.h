@@ -187,7 +187,6 @@ public:
     void RemoveSend(TSModul* send);
     bool IsSendRegistered(const TSModul* send) const;
     int32_t CountSends() const { return static_cast<int32_t>(mSendMap.size()); }
-    TSModul* GetSend(int32_t n) const;
     // Found at once where it comes next after the given one, as the entries of a Receive mostly do.
     TSModul* FindSendByName(const std::string& name, const TSModul* after = nullptr) const;
     bool SendNameExists(const std::string& name) const;
@@ -195,8 +194,6 @@ public:
     void AddReceive(TSModul* receive);
     void RemoveReceive(TSModul* receive);
     bool IsReceiveRegistered(const TSModul* receive) const;
-    TSModul* GetReceive(int32_t n) const;  // null behind the last
-    TSModul* FindReceiveBySendName(const std::string& name, int32_t n) const;
     void RegisterSendsBelow(TSModul* module);
     void RegisterReceivesBelow(TSModul* module);
     void RebuildSendList();

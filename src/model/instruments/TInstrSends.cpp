@@ -45,10 +45,6 @@ void TInstr::RemoveSend(TSModul* send) {
     if (IsSendRegistered(send)) mSendMap.erase(send->mpParamX->sendId);
 }
 
-TSModul* TInstr::GetSend(int32_t n) const {
-    return n >= 0 && n < CountSends() ? std::next(mSendMap.begin(), n)->second : nullptr;
-}
-
 TSModul* TInstr::FindSendByName(const std::string& name, const TSModul* after) const {
     if (name == "None" || name == "Off") return nullptr;
     const auto hasName = [&](const auto& entry) { return entry.second->mName.Text() == name; };
@@ -79,16 +75,6 @@ void TInstr::AddReceive(TSModul* receive) {
 
 void TInstr::RemoveReceive(TSModul* receive) {
     mReceives.erase(std::remove(mReceives.begin(), mReceives.end(), receive), mReceives.end());
-}
-
-TSModul* TInstr::GetReceive(int32_t n) const {
-    return n >= 0 && n < static_cast<int32_t>(mReceives.size()) ? mReceives[n] : nullptr;
-}
-
-TSModul* TInstr::FindReceiveBySendName(const std::string& name, int32_t n) const {
-    for (TSModul* receive : mReceives)
-        if (receive->mSendName == name && n-- == 0) return receive;
-    return nullptr;
 }
 
 void TInstr::RegisterReceivesBelow(TSModul* module) {

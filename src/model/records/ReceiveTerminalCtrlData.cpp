@@ -140,3 +140,7 @@ void ReceiveTerminalCtrlData::UpdateAvailability() {
         if (sends[i])
             SetEntryAvailable(i, sends[i]->mAdaptState != TSModul::kAudio || mpModule->mAdaptState != TSModul::kEvent);
 }
+
+ReceiveTerminalCtrlData* EntriesOf(const TSModul* receive) {
+    return dynamic_cast<ReceiveTerminalCtrlData*>(receive->mpCtrlData);
+}

@@ -52,3 +52,5 @@ private:
     std::vector<Entry> mEntries;
     mutable int32_t mLastFound = 0;
 };
+
+ReceiveTerminalCtrlData* EntriesOf(const TSModul* receive);  // null for other modules
