@@ -94,8 +94,6 @@ public:
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
 private:
-    enum Side : int32_t { kAtA = 1, kLeftA, kAtB, kLeftB };  // TInstr::mRecallSide
-
     // A name is being typed into a row, for what one of the three switches does, or with kList to rename.
     struct Naming {
         ControlId store;

@@ -176,7 +176,7 @@ void SnapshotMainForm::GoToEnd(bool isA) {
     if (Switch(isA ? kEndA : kEndB).GetValue())
         UpdateIf(instrument.RecallSnapshotAB(false, isA, kGuiContext));
     else
-        instrument.mRecallSide = isA ? kLeftA : kLeftB;
+        instrument.mRecallSide = isA ? TInstr::kLeftA : TInstr::kLeftB;
 }
 
 // ---- The list

@@ -128,8 +128,8 @@ void SnapshotMainForm::ShowMorph() {
         const SnapPlace place = instrument.DecodePlace(source);
         Text(id).SetText(place ? instrument.GetSnapshotLabel(place.bank, place.slot).Text() : "default");
     }
-    Switch(kEndA).SetValue(instrument.mRecallSide == kAtA);
-    Switch(kEndB).SetValue(instrument.mRecallSide == kAtB);
+    Switch(kEndA).SetValue(instrument.mRecallSide == TInstr::kAtA);
+    Switch(kEndB).SetValue(instrument.mRecallSide == TInstr::kAtB);
     // The handle stands where the morph is going. What the user holds is left alone.
     SelectorControl& slider = *GetControlAs<SelectorControl>(kMorph);
     if (!slider.HasFocus()) slider.SetValue(instrument.mMorphTarget);

@@ -102,7 +102,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
 }
 
 void ReadEnsemble(TEnsemble& ensemble, TInOut& stream) {
-    const ChangeScope loading(ensemble.mLoadState, 1);
+    const ChangeScope loading(ensemble.mLoadState, TEnsemble::kLoading);
     try {
         ensemble.mApp->BeginCoreRead(true);
         ReadIntoEmpty(ensemble, stream);
@@ -127,7 +127,7 @@ void CheckEnsembleFile(const ZA::GP::FileName& file, bool always) {
     TrialHost host;
     TEnsemble trial(&host);
     trial.Clear();
-    trial.mLoadState = 1;
+    trial.mLoadState = TEnsemble::kLoading;
     host.BeginCoreRead(true);
     stream.Seek(0);
     ReadRecords(trial, stream);

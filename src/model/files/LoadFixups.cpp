@@ -146,7 +146,7 @@ void ApplyLoadFixups(TEnsemble& ensemble, TSModul* top) {
 
 void JoinChannelLists(TSModul* module) {
     TEnsemble& ensemble = *module->mpEnsemble;
-    const ChangeScope read(ensemble.mLoadState, 0);
+    const ChangeScope read(ensemble.mLoadState, TEnsemble::kNotLoading);
     if (module->mType == ModuleType::kInstrument) ensemble.JoinChannelLists(module->mpInstr);
     for (int32_t i = 0; i < module->mNumChildren; ++i) JoinChannelLists(module->mppChild[i]);
 }

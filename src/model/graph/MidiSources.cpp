@@ -8,6 +8,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -130,7 +131,7 @@ void ControllerSource(TSModul* module, int32_t number, float value, int32_t, int
         }
         parameter.lastRemoteValue = value;
     } else {
-        const bool isReset = number == 120 || number == 123, isNews = value != parameter.value;
+        const bool isReset = IsPanic(number), isNews = value != parameter.value;
         TakeControllerValue(*module, value);
         if (isNews || isReset) Send(module, 0, parameter.MapMidiValueStepped(value), ctx);
     }
@@ -154,13 +155,12 @@ void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx) {
 }
 
 void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx) {
-    enum Kind { kProgramChange = 4, kChannelPressure = 5, kPitchBend = 6 };
-    if (kind < 0 || kind > kPitchBend) return;
-    const bool hasNumber = kind != kChannelPressure && kind != kPitchBend;
+    if (kind < 0 || kind > kMidiPitchBend) return;
+    const bool hasNumber = kind < kMidiChannelPressure;
     Send(module, 0, static_cast<float>(kind), ctx);
     Send(module, 1, static_cast<float>(channel + 1), ctx);
     Send(module, 2, hasNumber ? static_cast<float>(number) : -1.0f, ctx);
-    Send(module, 3, kind == kProgramChange ? -1.0f : module->mpParamX->MapLinear(value), ctx);
+    Send(module, 3, kind == kMidiProgramChange ? -1.0f : module->mpParamX->MapLinear(value), ctx);
 }
 
 void StartStopSource(TSModul* module, int32_t event, EventContext ctx) {

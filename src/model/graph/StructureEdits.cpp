@@ -123,7 +123,6 @@ bool CanCreateControlFor(const TInPort& input) {
 
 void CreateControlFor(TInPort& input) {
     if (!CanCreateControlFor(input)) return;
-    constexpr int32_t kTriggerMode = 1, kGateMode = 2;
     const InputPortEntry& entry = *input.GetDescriptorEntry();
     const ControlCreationKind kind = entry.mCreateControl;
     const bool isButton = kind == kTriggerButton || kind == kGateButton || kind == kToggleButton;
@@ -132,8 +131,8 @@ void CreateControlFor(TInPort& input) {
                          : look == FaderStyle::kKnob ? ModuleType::kKnob
                                                      : ModuleType::kFader;
     CreateSourceFor(input, "Create Control", type, [&](TSModul& control) {
-        if (kind == kTriggerButton) control.SetMode(kTriggerMode);
-        if (kind == kGateButton) control.SetMode(kGateMode);
+        if (kind == kTriggerButton) control.SetMode(TSModul::kTriggerMode);
+        if (kind == kGateButton) control.SetMode(TSModul::kGateMode);
         for (int32_t panel = 1; panel <= 2 && !isButton; ++panel)
             control.mpCtrlData->GetViewData(panel)->SetStyle(look);
         control.SetName(GetControlName(input, entry));

@@ -72,6 +72,7 @@ public:
         kEventKind = 0x20,
         kHoldsReached = 0x40,
     };
+    enum ButtonMode : int32_t { kTriggerMode = 1, kGateMode, kToggleMode };
     enum RemoteType : int32_t { kControllerRemote, kPressureRemote, kNoteRemote };
     enum SignalMode : int32_t { kOpen, kEvent, kAudio, kResolving };
     enum FindKinds : int32_t { kAnyKind = 0, kStructures = 1, kCoreCells = 2, kInstruments = 4, kSamplers = 8 };
@@ -114,7 +115,7 @@ public:
     int32_t mSaveNumber = 0;  // inside one stream, then 0
     int32_t mSnapId = -1;     // the number shown, plus 10000
     int32_t mFileVersion = 0;
-    int32_t mMode = 0;  // by type, as a Button's trigger, toggle or gate
+    int32_t mMode = 0;  // by type, as ButtonMode
     TStr mName, mInfo;
     ZA::GP::FileName mFileName;                  // last loaded from or saved to
     std::string mSendName;                       // the Send that a Receive hears

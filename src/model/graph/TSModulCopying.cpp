@@ -40,7 +40,7 @@ namespace {
 class LoadScope {
 public:
     explicit LoadScope(TEnsemble& ensemble) : mEnsemble(ensemble) {
-        ensemble.mLoadState = 1;
+        ensemble.mLoadState = TEnsemble::kLoading;
         ensemble.BeginModuleStream();
         ensemble.mApp->BeginCoreRead(false);
         ensemble.mEnsCom->ClearConnectionLists();
@@ -52,7 +52,7 @@ public:
             mEnsemble.mEnsCom->ClearConnectionLists();
             mEnsemble.DropLoadFixups();
         }
-        mEnsemble.mLoadState = mDone ? 2 : 0;
+        mEnsemble.mLoadState = mDone ? TEnsemble::kLoaded : TEnsemble::kNotLoading;
     }
     LoadScope(const LoadScope&) = delete;
     LoadScope& operator=(const LoadScope&) = delete;
@@ -239,7 +239,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         RecordNewSnapMaster(*mpEnsemble, snapMaster);
         {
             const EngineHold hold(*mpEnsemble);
-            const ChangeScope read(mpEnsemble->mLoadState, 2);
+            const ChangeScope read(mpEnsemble->mLoadState, TEnsemble::kLoaded);
             reconciler.Reconcile();
             for (int32_t i = first; i < mNumChildren; ++i) Settle(mppChild[i]);
             ClearNumbers();  // only now: slaves find their masters by them

@@ -33,8 +33,6 @@
 
 namespace {
 
-enum StreamMode : int32_t { kIdle, kReading, kWriting };
-
 bool IsTape(int32_t type) { return type == ModuleType::kMonoTape || type == ModuleType::kStereoTape; }
 bool IsTable(int32_t type) { return type == ModuleType::kAudioTable || type == ModuleType::kEventTable; }
 bool StoresGrainSettings(int32_t type) { return type == ModuleType::kGrainCloud || type == ModuleType::kCloudDelay; }
@@ -42,12 +40,12 @@ bool StoresGrainSettings(int32_t type) { return type == ModuleType::kGrainCloud 
 // The instrument's snapshots go with its controls only while the instrument itself is in the stream.
 class StreamModeScope {
 public:
-    StreamModeScope(const TSModul* module, StreamMode mode)
+    StreamModeScope(const TSModul* module, TInstr::StreamMode mode)
         : mInstrument(module && module->mType == ModuleType::kInstrument ? module->mpInstr : nullptr) {
         if (mInstrument) mInstrument->mStreamMode = mode;
     }
     ~StreamModeScope() {
-        if (mInstrument) mInstrument->mStreamMode = kIdle;
+        if (mInstrument) mInstrument->mStreamMode = TInstr::kIdle;
     }
     StreamModeScope(const StreamModeScope&) = delete;
     StreamModeScope& operator=(const StreamModeScope&) = delete;
@@ -127,14 +125,14 @@ static void ReadTypeBlock(TInOut& stream, TSModul& module) {
 // ---- One module
 
 static void WriteSnapshotId(TInOut& stream, const TSModul& module) {
-    if (!module.mpInstr || module.mpInstr->mStreamMode != kWriting) return;
+    if (!module.mpInstr || module.mpInstr->mStreamMode != TInstr::kWriting) return;
     stream.WriteInt32(module.HasSnapshotValue());
     if (module.HasSnapshotValue()) stream.WriteInt32(module.mSnapId);
 }
 
 static void ReadSnapshotId(TInOut& stream, TSModul& module) {
     module.mSnapId = -1;
-    if (module.mpInstr->mStreamMode == kReading && module.mFileVersion >= 341) {
+    if (module.mpInstr->mStreamMode == TInstr::kReading && module.mFileVersion >= 341) {
         const bool isFollowed = ReadInt(stream) && module.mFileVersion >= 342;
         if (isFollowed) module.mSnapId = ReadInt(stream);
     }
@@ -261,7 +259,7 @@ void TSModul::ReadRecord(TInOut& stream) {
             mpInstr = nullptr;
             mpInstr = new TInstr(this);
         }
-        mpInstr->mStreamMode = kReading;
+        mpInstr->mStreamMode = TInstr::kReading;
     }
     if (!mIsThrough && !mpMem) CreateRuntimeRecord();
     if (HasParamX()) ReplaceParameter(stream, this, mpParamX, old.StoresParameterX());
@@ -333,7 +331,7 @@ void TSModul::ReadRecord(TInOut& stream) {
 
 void TSModul::WriteStructure(TInOut& stream, const SelectionRecord* selection) {
     const bool isSelection = selection && selection->mpStructure == this;
-    const StreamModeScope mode(isSelection ? nullptr : this, kWriting);
+    const StreamModeScope mode(isSelection ? nullptr : this, TInstr::kWriting);
     const auto isWritten = [&](int32_t type, int32_t port) {
         for (int32_t i = 0; i < mNumChildren; ++i)
             if (selection->mWrittenIndex[i] >= 0 && mppChild[i]->mType == type && mppChild[i]->mTerminalIndex == port)
@@ -384,7 +382,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     ReadRecord(stream);
     const bool isEdit = mpEnsemble->mApp->GetFileOperation() != kReadingEnsemble;
     if (isEdit && mpParent && !mpParent->HasDepthFor(mType)) ThrowError(kTooDeepText);
-    const StreamModeScope mode(this, kReading);
+    const StreamModeScope mode(this, TInstr::kReading);
     const int32_t numOut = mNumOutPortsRead, numChildren = mNumChildrenRead;
     for (int32_t left = ReadOldInputs(stream, *this, mNumInPortsRead); left > 0; --left) {
         mppInPort[mNumInPorts] = new TInPort(this);
@@ -401,7 +399,7 @@ void TSModul::ReadStructure(TInOut& stream, int32_t inOffset, int32_t outOffset)
     if (mpK5XData) mpK5XData->AdoptReadPorts();
     for (int32_t i = 0; i < numChildren; ++i) ReadChild(stream);
     if (mType == ModuleType::kSnapValue && mpParamX->snapStorage) {
-        if (mpInstr->mStreamMode != kReading) ResizeSnapValueArray(mpParamX, NumVoices(), false);
+        if (mpInstr->mStreamMode != TInstr::kReading) ResizeSnapValueArray(mpParamX, NumVoices(), false);
         mpParamX->snapStorage->LetStand();
     }
 }

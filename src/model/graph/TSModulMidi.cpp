@@ -4,6 +4,7 @@
 #include "engine/AudioEngine.h"
 #include "model/graph/MidiSources.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
@@ -91,12 +92,11 @@ void SetRemoteValue(TSrcVar& parameter, float value, EventContext ctx) {
 
 void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float x, EventContext ctx) {
     if (number != parameter.midiNumber) return;
-    constexpr int32_t kNote = 2, kToggle = 3;
-    const bool relative = module->mFlags & TSModul::kIncremental, isReset = number == 120 || number == 123;
+    const bool relative = module->mFlags & TSModul::kIncremental, isReset = IsPanic(number);
     float value = parameter.ConnectionValueToValue(x);
-    if (module->mType == ModuleType::kButton && module->GetRemoteType() == kNote) {
+    if (module->mType == ModuleType::kButton && module->GetRemoteType() == TSModul::kNoteRemote) {
         value = value > 0 ? 0.5f : 0.0f;
-        if (module->mMode == kToggle) {
+        if (parameter.IsToggle()) {
             if (value == 0) return;
             value = parameter.value >= 0.5f ? 0.0f : 0.5f;
         }
@@ -142,7 +142,7 @@ void TSModul::RegisterWithInstrument() {
         mpInstr->AddAutomationControl(this);
     }
     // Otherwise the user's command names the Send and offers it to the Receives.
-    if (!mpEnsemble->IsUndoRedoActive() && mpInstr->mStreamMode != 1) return;
+    if (!mpEnsemble->IsUndoRedoActive() && mpInstr->mStreamMode != TInstr::kReading) return;
     if (mType == ModuleType::kSend) mpInstr->AddSend(this);
     if (mType == ModuleType::kReceive) mpInstr->AddReceive(this);
 }

@@ -180,8 +180,8 @@ void TSModul::SetMode(int32_t mode) {
 
 // A toggle button answers to position 64 only: each press turns it over.
 static bool ToggleValue(const TSModul* module, int32_t position, float& value) {
-    constexpr int32_t kToggle = 3, kPressed = 64;
-    if (module->mType != ModuleType::kButton || module->mMode != kToggle) return true;
+    constexpr int32_t kPressed = 64;
+    if (!module->mpParamX->IsToggle()) return true;
     value = module->mpParamX->value >= 0.5f ? 0.0f : 0.5f;
     return position == kPressed;
 }

@@ -107,7 +107,7 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
 }
 
 void TSModul::CreateTypeData(const ModuleDescriptor& descriptor) {
-    if (descriptor.mPanelViewKind == kButtonView && mMode == 0) mMode = 3;
+    if (descriptor.mPanelViewKind == kButtonView && mMode == 0) mMode = kToggleMode;
     if (mType == ModuleType::kMaster) mAlwaysActive = true;
     if (mType == ModuleType::kAudioIn) {
         if (mStateBits & kMuted)

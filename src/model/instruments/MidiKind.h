@@ -13,3 +13,6 @@ enum MidiKind : int32_t {
     kMidiPitchBend,
     kMidiSystem,
 };
+
+// Controllers that end everything: all sound off, and all notes off.
+constexpr bool IsPanic(int32_t controller) { return controller == 120 || controller == 123; }

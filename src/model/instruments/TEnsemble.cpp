@@ -258,7 +258,7 @@ void TEnsemble::SetProtected(bool on) {
 
 void TEnsemble::MarkChanged() {
     ++mNumMarks;
-    if (IsGuiThread() && mLoadState != 1 && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
+    if (IsGuiThread() && mLoadState != kLoading && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::MarkMoved(EventContext ctx) {

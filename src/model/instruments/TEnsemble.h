@@ -86,7 +86,7 @@ public:
     std::atomic<uint32_t> mNumMarks{0};  // of all threads: what the sound sets marks nothing, unless somebody began it
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;
-    void SetModified(bool titleToo);
+    void SetModified(bool onlyMark);
     void SetOldSpacebarBehaviour(bool on) { mOldSpacebarBehaviour = on; }
 
     // ---- Undo
@@ -148,7 +148,8 @@ public:
 
     // ---- Files
     int32_t mModuleStreamState = 0;
-    int32_t mLoadState = 0;  // 1 reading, 2 an update is due
+    enum LoadState : int32_t { kNotLoading, kLoading, kLoaded };  // an update is due then
+    LoadState mLoadState = kNotLoading;
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
     // Inputs of old files with several sources, each a child of the input's structure and its output.

@@ -44,8 +44,8 @@ void TEnsemble::TakeCompileResults() {
     mCoreStudio->DeliverCompiledUnits();
     if (!mCommandManager->mGroupDepth) mCommandManager->RunUpdates();  // also those left by a hold outside the history
     mLastCompiling = mCoreStudio->GetCompileProgress(mCompileProgress);
-    if (mLoadState == 2 && !mLastCompiling) {
-        mLoadState = 0;
+    if (mLoadState == kLoaded && !mLastCompiling) {
+        mLoadState = kNotLoading;
         mModuleUpdateRequested = 0;
         UpdateModulesFull();
     }

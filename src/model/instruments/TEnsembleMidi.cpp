@@ -134,7 +134,7 @@ void TEnsemble::JoinChannelLists(TInstr* instrument) {
     const EnsembleLock lock(*this, kGuiContext);
     LeaveChannelLists(instrument);
     const int32_t heard = instrument->mReceiveChannel;
-    for (int32_t channel = 0; mLoadState != 1 && channel < kNumChannels; ++channel)
+    for (int32_t channel = 0; mLoadState != kLoading && channel < kNumChannels; ++channel)
         if ((heard < 0 || heard == channel) && mChannelInstr[channel].size() < kMostPerChannel)
             mChannelInstr[channel].push_back(instrument);
 }

@@ -24,7 +24,8 @@ public:
     // ---- Identity
     TEnsemble* mEnsemble;
     TSModul* mModule;
-    int32_t mStreamMode = 0;  // 0 idle, 1 being read, 2 being written
+    enum StreamMode : int32_t { kIdle, kReading, kWriting };
+    StreamMode mStreamMode = kIdle;
     TShared mNotifier;
     uint8_t mProtected = 1;
     PointerArray<TInstr> mChildInstruments;
@@ -243,7 +244,8 @@ public:
     TStr mSnapshotName;
     std::atomic<int32_t> mSelectedBank{0}, mSelectedSnapshot{0};  // by the user, or by MIDI
     int32_t mSnapshotA = -1, mSnapshotB = -1;                     // codes of a SnapPlace
-    int32_t mRecallSide = 0;                                      // 1 A, 3 B; 2 and 4 let go
+    enum RecallSide : int32_t { kNoSide, kAtA, kLeftA, kAtB, kLeftB };
+    int32_t mRecallSide = kNoSide;  // the end of the morph that was recalled last
     float mMorphPosition = 0, mMorphTarget = 0, mMorphStep = 0, mMorphTime = 1;
     float mRandomAmount = 0.5f;
     int32_t mRecallByMidi = 0, mRecallByParent = 0, mStoreByParent = 0;

@@ -252,5 +252,5 @@ void TInstr::ReadParentRecalls(TInOut& stream) {
 
 // Whether what is read into the instrument comes from it: snapshots of another one mean nothing here.
 bool TInstr::KeepsReadSnapshots() const {
-    return mStreamMode == 1 || (mEnsemble->mPasteTarget && mEnsemble->mPasteSameInstrument);
+    return mStreamMode == kReading || (mEnsemble->mPasteTarget && mEnsemble->mPasteSameInstrument);
 }

@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr int32_t kAllSoundOff = 120, kAllNotesOff = 123, kBankSelect = 32;
+constexpr int32_t kBankSelect = 32;
 
 float Unit(int32_t midiValue) { return static_cast<float>(midiValue) / 127.0f; }
 int32_t SevenBits(float unit) { return static_cast<int32_t>(unit * 127.0f); }
@@ -86,7 +86,7 @@ void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, Event
         if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
     }
     HandleInstrumentController(cc, value, ctx);
-    if (cc != kAllSoundOff && cc != kAllNotesOff) return;
+    if (!IsPanic(cc)) return;
     for (int32_t v = 0; v < GetVoices(); ++v) StopVoice(v, 0, ctx);
     ForgetAllNotes(ctx);
 }

@@ -87,7 +87,7 @@ void TInstr::RebuildReceiveList() {
 }
 
 void TInstr::OfferSendsToReceive(TSModul* receive, bool /*update*/) {
-    if (mStreamMode == 1 || !IsReceiveRegistered(receive)) return;
+    if (mStreamMode == kReading || !IsReceiveRegistered(receive)) return;
     int32_t index = 0;
     for (const auto& [id, send] : mSendMap) receive->AddReceiveEntry(send, index++, id);
 }

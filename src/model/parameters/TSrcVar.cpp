@@ -210,11 +210,10 @@ bool TSrcVar::IsSamePosition(float normalized) const {
 }
 
 bool TSrcVar::IsAtPosition(int32_t position) const {
-    constexpr int32_t kToggle = 3, kGate = 2;
     switch (MappingOf(*this)) {
         case kOnOff:
-            if (module->mMode == kToggle) return position < kOn;
-            return module->mMode == kGate && position == ValueToPosition(value);
+            if (IsToggle()) return position < kOn;
+            return module->mMode == TSModul::kGateMode && position == ValueToPosition(value);
         case kChoice:
         case kSlider:
         case kMidiRange:
@@ -368,11 +367,10 @@ int32_t TSrcVar::StepPosition(int32_t delta) const {
 }
 
 void TSrcVar::AdvancePosition() {
-    constexpr int32_t kToggle = 3;
     if (stepCursor == -1) return;
     if (module->mType == ModuleType::kSwitch || module->mType == ModuleType::kSwitch2x2)
         stepCursor = module->mNumInPorts == 1 ? !stepCursor : stepCursor + 1;
-    const bool toggles = module->mType == ModuleType::kButton && module->mMode == kToggle && stepCursor == kOn;
+    const bool toggles = IsToggle() && stepCursor == kOn;
     const float next = toggles ? (value >= 0.5f ? 0.0f : 0.5f) : PositionToValue(stepCursor);
     value = PositionToValue(ValueToPosition(next));
 }

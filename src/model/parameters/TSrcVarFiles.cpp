@@ -39,8 +39,8 @@ void SkipCountedInts(TInOut& stream) { SkipInts(stream, ReadCount(stream, 0, INT
 }  // namespace
 
 void TSrcVar::Write(TInOut& stream) {
-    const EnsembleLock lock(*module->mpEnsemble, kGuiContext);  // a copy is made while MIDI and OSC move it
-    const bool whole = module->mpInstr->mStreamMode == 2;       // with its instrument
+    const EnsembleLock lock(*module->mpEnsemble, kGuiContext);            // a copy is made while MIDI and OSC move it
+    const bool whole = module->mpInstr->mStreamMode == TInstr::kWriting;  // with its instrument
     stream.WriteInt32(kVersion);
     stream.WriteInt32(sender != nullptr);
     if (sender) sender->Write(stream);

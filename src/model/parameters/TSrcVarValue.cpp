@@ -109,14 +109,10 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
 }
 
 bool TSrcVar::IsTrigger() const {
-    constexpr int32_t kTrigger = 1;
-    return module->mType == ModuleType::kButton && module->mMode == kTrigger;
+    return module->mType == ModuleType::kButton && module->mMode == TSModul::kTriggerMode;
 }
 
-bool TSrcVar::IsToggle() const {
-    constexpr int32_t kToggle = 3;
-    return module->mType == ModuleType::kButton && module->mMode == kToggle;
-}
+bool TSrcVar::IsToggle() const { return module->mType == ModuleType::kButton && module->mMode == TSModul::kToggleMode; }
 
 float TSrcVar::GetValueToKeep() const { return isHeld && !IsToggle() ? ConnectionValueToValue(0) : value; }
 

@@ -97,7 +97,8 @@ void ISnapArray::UpdateParamFlags() {
     const bool random = owner->snapOption == 0;
     flags = {};
     flags.randomize = random;
-    if (!module.HasSnapshotValue() || owner->snapIsolate || module.mMode == 1 || module.mMode == 2) return;
+    const bool comesUp = module.mMode == TSModul::kTriggerMode || module.mMode == TSModul::kGateMode;
+    if (!module.HasSnapshotValue() || owner->snapIsolate || comesUp) return;
     flags.store = flags.recall = flags.recallBackup = flags.recallDefault = flags.compare = true;
     flags.randomizeAB = random;
     flags.morph = random && glides;

@@ -18,8 +18,6 @@
 
 namespace {
 
-enum Side : int32_t { kSideA = 1, kSideB = 3 };
-
 // A control may have moved others over its connections, or sent events to values, after those were recalled. They are
 // recalled once more: first the controls, since they send to the values.
 void RecallAgain(const TInstr& instrument, bool ISnapArray::Participation::*part, SnapPlace place, bool values,
@@ -79,7 +77,7 @@ void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
 // The snapshot becomes the source on the side where the morph stands; its values are there already.
 void TInstr::TakeSide(int32_t slot, bool* changed, EventContext ctx) {
     const bool isB = mMorphTarget > 0.5f;
-    mRecallSide = isB ? kSideB : kSideA;
+    mRecallSide = isB ? kAtB : kAtA;
     *changed |= SetMorphSource(!isB, GetCurrentBankNumber(), slot, false, ctx);
     mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);
     SetMorph(isB ? 1.0f : 0.0f, true, ctx);
@@ -173,7 +171,7 @@ bool TInstr::MorphToSnapshot(int32_t slot, bool byParent, EventContext ctx) {
     if (!IsUserSlot(slot) || (byParent && !mRecallByParent) || !SelectForRecall(slot)) return false;
     const bool toB = mMorphTarget <= 0.5f;
     (toB ? mSnapshotB : mSnapshotA) = SnapPlace{GetCurrentBankNumber(), slot}.GetCode();
-    mRecallSide = toB ? kSideB : kSideA;
+    mRecallSide = toB ? kAtB : kAtA;
     bool changed = RecallSide(!toB, ctx);
     MoveMorph(toB ? 1.0f : 0.0f, false, ctx);
     SetChildMorphSources(!toB, GetCurrentBankNumber(), slot, false, &changed, ctx);
@@ -210,7 +208,7 @@ bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, E
     bool changed = false;
     if (recall) {
         StepMorph(false, ctx);
-        if (mRecallSide == (isA ? kSideA : kSideB)) changed = RecallSnapshotAB(false, isA, ctx);
+        if (mRecallSide == (isA ? kAtA : kAtB)) changed = RecallSnapshotAB(false, isA, ctx);
     }
     SetChildMorphSources(isA, bank, slot, recall, &changed, ctx);
     mSnapshotModules->AnnounceMorphSource(slot, isA, ctx);
@@ -242,7 +240,7 @@ bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
 bool TInstr::RecallSide(bool useA, EventContext ctx) {
     CountScope replay(mEnsemble->mReplayDepth);
     const SnapPlace source = DecodePlace(useA ? mSnapshotA : mSnapshotB);
-    const int32_t side = useA ? kSideA : kSideB;
+    const int32_t side = useA ? kAtA : kAtB;
     if (std::exchange(mRecallSide, side) != side) {
         mEnsemble->MarkChanged();
         mEnsemble->mApp->MarkSnapshotWindowDirty(this, kSidePart);

@@ -38,11 +38,10 @@ void ButtonView::LayoutControlArea() {
 }
 
 void ButtonView::Draw(ViewPainter& painter, const TRect& dirty) {
-    enum Mode { kTrigger = 1, kGate, kToggle };
     DrawLabel(painter, dirty);
     const int32_t mode = mpModule->GetMode();
-    if (mSkin && mode >= kTrigger && mode <= kToggle && mControlArea.Intersects(dirty)) {
-        const bool isOn = mode != kTrigger && mpModule->GetValuePosition() >= kPressedPosition;
+    if (mSkin && mode >= TSModul::kTriggerMode && mode <= TSModul::kToggleMode && mControlArea.Intersects(dirty)) {
+        const bool isOn = mode != TSModul::kTriggerMode && mpModule->GetValuePosition() >= kPressedPosition;
         painter.DrawPictureInRect(mControlArea, *mSkin.Get(), isOn + 2 * mPressed);
     }
     DrawValueBox(painter, dirty, mpModule->GetDisplayValue());

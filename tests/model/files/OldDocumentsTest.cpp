@@ -268,9 +268,9 @@ TEST_F(OldDocuments, ControlsKeepTheSnapshotsOfTheEarliestParameterRecords) {
         }
         MemoryFile present;
         present.Create(MemoryFile::kReadWrite, 1024, 1);
-        instrument->mpInstr->mStreamMode = 2;
+        instrument->mpInstr->mStreamMode = TInstr::kWriting;
         control->mpParamX->Write(present);
-        instrument->mpInstr->mStreamMode = 0;
+        instrument->mpInstr->mStreamMode = TInstr::kIdle;
         for (const int32_t version : {5, 6}) {
             SCOPED_TRACE(control->mName.Text() + std::to_string(version));
             std::string record = bytesOf({version, -1, 0, 0, 0, 0, 0});  // no links

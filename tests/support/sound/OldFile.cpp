@@ -106,7 +106,7 @@ void OldFile::WriteWindowLayouts() {
 
 void OldFile::WriteTree(TSModul& module) {
     const bool isInstrument = module.mType == ModuleType::kInstrument, isOldForm = oldForms.contains(&module);
-    if (isInstrument) module.mpInstr->mStreamMode = 2;
+    if (isInstrument) module.mpInstr->mStreamMode = TInstr::kWriting;
     WriteRecord(module);
     if (module.mType == ModuleType::kAudioOut && mVersion <= 312) {
         WriteInput(*module.mppInPort[0], {});
@@ -122,7 +122,7 @@ void OldFile::WriteTree(TSModul& module) {
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) WriteOutput(*module.mppOutPort[i]);
     if (isOldForm && module.mType == ModuleType::kNoise) WriteOutput(*module.mppOutPort[0]);
     for (int32_t i = 0; i < module.mNumChildren; ++i) WriteTree(*module.mppChild[i]);
-    if (isInstrument) module.mpInstr->mStreamMode = 0;
+    if (isInstrument) module.mpInstr->mStreamMode = TInstr::kIdle;
 }
 
 void OldFile::WriteRecord(TSModul& module) {
@@ -166,8 +166,9 @@ void OldFile::WriteRecord(TSModul& module) {
     }
     if (type == ModuleType::kInstrument && mVersion >= 99 && mVersion <= 318) WriteInstrumentHeader(*module.mpInstr);
     if (type == ModuleType::kInstrument && mVersion >= 303) WriteInstrument(*module.mpInstr);
-    if (module.mpInstr->mStreamMode == 2 && mVersion >= 341) Ints({module.HasSnapshotValue()});
-    if (module.mpInstr->mStreamMode == 2 && mVersion >= 342 && module.HasSnapshotValue()) Ints({module.mSnapId});
+    if (module.mpInstr->mStreamMode == TInstr::kWriting && mVersion >= 341) Ints({module.HasSnapshotValue()});
+    if (module.mpInstr->mStreamMode == TInstr::kWriting && mVersion >= 342 && module.HasSnapshotValue())
+        Ints({module.mSnapId});
     if (mVersion >= (mTop->IsEnsembleRoot() ? 341 : 407)) Ints({module.mId});
     if (mVersion >= 337) Ints({module.mBlockCount});
     if (mVersion >= 349) Ints({module.mNoEventLoops});

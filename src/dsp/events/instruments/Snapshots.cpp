@@ -144,7 +144,8 @@ static void SendSnapshotState(TSModul& module, EventContext ctx) {
     if (instrument.mSnapshotA >= 0) SendOutput(module, 4, number(instrument.mSnapshotA), ctx);
     if (instrument.mSnapshotB >= 0) SendOutput(module, 5, number(instrument.mSnapshotB), ctx);
     SendOutput(module, 6, instrument.mMorphPosition, ctx);
-    SendOutput(module, 7, instrument.mRecallSide == 3 || instrument.mRecallSide == 4 ? 1.0f : 0.0f, ctx);
+    const bool isB = instrument.mRecallSide == TInstr::kAtB || instrument.mRecallSide == TInstr::kLeftB;
+    SendOutput(module, 7, isB ? 1.0f : 0.0f, ctx);
     SendOutput(module, 8, instrument.mMorphTime * 1000, ctx);
     SendOutput(module, 10, std::round(instrument.mRandomAmount * 100), ctx);  // as it is set
 }

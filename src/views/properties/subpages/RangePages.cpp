@@ -60,10 +60,11 @@ const PageTable kPage{
 
 namespace ButtonRangePage {
 enum ControlId : int32_t { kOffValue = 3, kOnValue = 4, kGate = 8, kToggle = 9, kTrigger = 10, kDefaultOn = 17 };
-enum Mode : int32_t { kTriggerMode = 1, kGateMode, kToggleMode };
 
 BaseCommand* MakeModeCommand(TSModul* module, int32_t mode) {
-    const char* name = mode == kTriggerMode ? "Trigger Mode on" : mode == kGateMode ? "Gate Mode on" : "Toggle Mode on";
+    const char* name = mode == TSModul::kTriggerMode ? "Trigger Mode on"
+                       : mode == TSModul::kGateMode  ? "Gate Mode on"
+                                                     : "Toggle Mode on";
     return new Cmd<int32_t>(name, module, &TSModul::GetMode, &TSModul::SetMode, mode);
 }
 
@@ -74,7 +75,7 @@ const PageTable kPage{
      FormId::kRangeButton,
      {BindField(kOnValue, RangeMaxSetting("On Value")), BindField(kOffValue, RangeMinSetting("Off Value")),
       BindSwitch(kDefaultOn, RangeSetting("Default Pos", &TSModul::IsButtonOn, SetDefaultOn)),
-      BindRadios({{kTrigger, kTriggerMode}, {kGate, kGateMode}, {kToggle, kToggleMode}},
+      BindRadios({{kTrigger, TSModul::kTriggerMode}, {kGate, TSModul::kGateMode}, {kToggle, TSModul::kToggleMode}},
                  CommandSetting(&TSModul::GetMode, MakeModeCommand))}}};
 }  // namespace ButtonRangePage
 
