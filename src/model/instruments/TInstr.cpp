@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <utility>
 
 #include "engine/AudioEngine.h"
@@ -114,13 +113,18 @@ void TInstr::SelectAllControls() {
 
 // ---- Voices
 
-// `word` names it in any instrument.
-template <class Word>
-bool TInstr::ChangeVoiceSetting(Word word, int32_t value) {
+// Of the instrument or its allocator.
+template <class Owner>
+bool TInstr::ChangeVoiceSetting(int32_t Owner::*setting, int32_t value) {
+    const auto in = [setting](auto& instrument) -> auto& {
+        if constexpr (std::is_same_v<Owner, VoiceAllocator>)
+            return instrument.mVoiceAllocator.*setting;
+        else
+            return instrument.*setting;
+    };
     const TInstr* const master = mVoicesSlave->mpMaster;
-    int32_t& own = std::invoke(word, *this);
-    if (value == own || (master && value != std::invoke(word, *master))) return false;
-    own = value;
+    if (value == in(*this) || (master && value != in(*master))) return false;
+    in(*this) = value;
     return true;
 }
 
@@ -129,9 +133,7 @@ bool TInstr::SetVoices(int32_t n) {
     const int32_t old = mVoiceAllocator.mNumVoices;
     {
         EnsembleLock lock(*mEnsemble, kGuiContext);
-        if (!ChangeVoiceSetting(
-                [](auto& i) -> auto& { return i.mVoiceAllocator.mNumVoices; }, std::clamp(n, 1, kMaxVoices)))
-            return false;
+        if (!ChangeVoiceSetting(&VoiceAllocator::mNumVoices, std::clamp(n, 1, kMaxVoices))) return false;
         for (int32_t v = mVoiceAllocator.mNumVoices; v < old; ++v)
             if (mVoiceAllocator.mNote[v] >= 0) StopVoice(v, 0, kGuiContext);
         mVoiceAllocator.Resize(old);
@@ -149,9 +151,7 @@ bool TInstr::SetVoices(int32_t n) {
 void TInstr::SetUnisonVoices(int32_t n, EventContext ctx) {
     if (n < 0) return;
     n = std::clamp(n, 1, mVoiceAllocator.mNumVoices);
-    if (!ChangeVoiceSetting(
-            [](auto& i) -> auto& { return i.mVoiceAllocator.mNumUnison; }, n))
-        return;
+    if (!ChangeVoiceSetting(&VoiceAllocator::mNumUnison, n)) return;
     mVoiceAllocator.LimitUnison();
     NotifyVoiceInfoModules(ctx);
     mVoicesSlave->CopyVoiceSettings(ctx);
@@ -161,17 +161,13 @@ void TInstr::SetUnisonVoices(int32_t n, EventContext ctx) {
 void TInstr::SetMinUnisonVoices(int32_t n, EventContext ctx) {
     if (n < 0) return;
     n = std::clamp(n, 1, mVoiceAllocator.mNumUnison);
-    if (!ChangeVoiceSetting(
-            [](auto& i) -> auto& { return i.mVoiceAllocator.mMinUnison; }, n))
-        return;
+    if (!ChangeVoiceSetting(&VoiceAllocator::mMinUnison, n)) return;
     NotifyVoiceInfoModules(ctx);
     mVoicesSlave->CopyVoiceSettings(ctx);
 }
 
 void TInstr::SetAssignMode(int32_t mode) {
-    if (ChangeVoiceSetting(
-            [](auto& i) -> auto& { return i.mVoiceAllocator.mAssignMode; }, mode))
-        mVoicesSlave->CopyVoiceSettings(kGuiContext);
+    if (ChangeVoiceSetting(&VoiceAllocator::mAssignMode, mode)) mVoicesSlave->CopyVoiceSettings(kGuiContext);
 }
 
 void TInstr::ApplyLoadedVoiceCounts() {

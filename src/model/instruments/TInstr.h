@@ -342,8 +342,8 @@ public:
     void WriteSnapBankFile(TInOut& stream) const;  // behind the file's header
 
 private:
-    template <class Word>
-    bool ChangeVoiceSetting(Word word, int32_t value);
+    template <class Owner>
+    bool ChangeVoiceSetting(int32_t Owner::*setting, int32_t value);
     void SetNoteLimit(int32_t TInstr::*limit, int32_t note, EventContext ctx);
     void WriteVoiceMaster(TInOut& stream) const;
     void ReadOldPanelPicture(TInOut& stream);
