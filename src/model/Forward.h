@@ -28,6 +28,7 @@ class TShared;
 
 // Document
 class TSModul;
+class Port;
 class TInPort;
 class TOutPort;
 class Wire;

@@ -1,5 +1,6 @@
 #include "model/graph/MuteCommands.h"
 
+#include "model/graph/Port.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -47,3 +48,5 @@ void SetSoloCmd::Undo() {
     else
         Apply(false);
 }
+
+void MutePortCmd::Apply(bool mute) { mute ? mPort->Mute() : mPort->Unmute(); }

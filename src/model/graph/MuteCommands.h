@@ -58,8 +58,6 @@ private:
     TSModul* mFormer = nullptr;
 };
 
-// For a TInPort or a TOutPort.
-template <class Port>
 class MutePortCmd : public BaseCommand {
 public:
     MutePortCmd(Port* port, bool mute, const std::string& label)
@@ -68,7 +66,7 @@ public:
     void Undo() override { Apply(!mMute); }
 
 private:
-    void Apply(bool mute) { mute ? mPort->Mute() : mPort->Unmute(); }
+    void Apply(bool mute);
 
     Port* mPort;
     bool mMute;

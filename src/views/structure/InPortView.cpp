@@ -9,25 +9,18 @@
 #include "model/graph/Wire.h"
 #include "model/instruments/TEnsemble.h"
 
-InPortView::InPortView(ModView& box, TInPort& input)
-    : PortView(box, true, input.GetDefinition()),
-      mpEntry(input.GetDefinition() ? input.GetDefinition()->GetEntry() : nullptr) {
+InPortView::InPortView(ModView& box, TInPort& input) : PortView(box, true, input.GetDefinition()) {
     mpInPort = &input;
     input.mpView = this;
 }
 
-InPortView::InPortView(ModView& box, const IPDefinition& definition)
-    : PortView(box, true, &definition), mpEntry(definition.GetEntry()) {}
-
-TStr InPortView::GetLabel() const { return mpInPort ? mpInPort->mLabel : TStr(mpEntry ? mpEntry->mLabel : ""); }
-TStr InPortView::GetInfo() const { return mpInPort ? mpInPort->mInfo : TStr(mpEntry ? mpEntry->mHelp : ""); }
-bool InPortView::HasCatalogueLabel() const { return mpEntry && *mpEntry->mLabel; }
+InPortView::InPortView(ModView& box, const IPDefinition& definition) : PortView(box, true, &definition) {}
 
 bool InPortView::Accepts(const PortView& dragged) const {
     TOutPort* output = dragged.GetOutPort();
     if (!output) return false;
     if (mpInPort) return mpInPort->CanConnectFrom(output);
-    return output->IsEvent() || CanCarry(false, mpEntry->mKind >= kMonoEvent);
+    return output->IsEvent() || CanCarry(false);
 }
 
 static bool IsCutOff(const TInPort& input) {
@@ -41,9 +34,9 @@ static bool IsCutOff(const TInPort& input) {
 
 int32_t InPortView::GetMarkerFrame() const {
     constexpr int32_t kFeedbackMarker = 3, kCross = 4, kNoMarker = 5;
-    if (!mpInPort) return GetSignal(mpEntry && mpEntry->mKind >= kMonoEvent, nullptr);
+    if (!mpInPort) return GetSignal();
     if (mpInPort->mFlags & TInPort::kInactive) return kNoMarker;
     if (IsCutOff(*mpInPort)) return kCross;
-    const int32_t signal = GetSignal(mpInPort->IsEvent(), mpInPort->mpInnerTerminal);
+    const int32_t signal = GetSignal();
     return signal == kAudioMarker && (mpInPort->mFlags & TInPort::kImplicitDelay) ? kFeedbackMarker : signal;
 }

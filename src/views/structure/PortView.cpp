@@ -25,8 +25,7 @@
 
 using namespace ZA::UIA;
 
-PortView::PortView(ModView& box, bool isInput, const PDefinition* definition)
-    : KalvoroViewControl(box.GetModule()), mBox(box), mIsInput(isInput), mpDefinition(definition) {
+PortView::PortView(ModView& box, bool isInput) : KalvoroViewControl(box.GetModule()), mBox(box), mIsInput(isInput) {
     constexpr uint32_t kPortLayer = 4;
     mHasInnerForm = false;
     SetLayer(kPortLayer);
@@ -51,15 +50,18 @@ void PortView::DetachFromForm() {
 }
 
 bool PortView::IsProtected() const { return mBox.IsProtected(); }
-bool PortView::IsMuted() const {
-    return mpInPort ? mpInPort->mFlags & TInPort::kMuted : mpOutPort->mFlags & TOutPort::kMuted;
+
+Port* PortView::GetPort() const {
+    if (mpInPort) return mpInPort;
+    return mpOutPort;
 }
+TStr PortView::GetLabel() const { return GetPort() ? GetPort()->mLabel : TStr(mTypeLabel); }
 
 // ---- Place and look
 
 void PortView::PlaceAt(int32_t top, int32_t boxWidth) {
     constexpr int32_t kBareWidth = 10, kLabelledWidth = 26;
-    const int32_t width = !GetLabel().IsEmpty() || HasCatalogueLabel() ? kLabelledWidth : kBareWidth;
+    const int32_t width = !GetLabel().IsEmpty() || *mTypeLabel ? kLabelledWidth : kBareWidth;
     const int32_t left = mIsInput ? 0 : boxWidth - width;
     SetRect({left, top, left + width, top + BoxLayout::kPortHeight});
 }
@@ -69,16 +71,18 @@ TPoint PortView::GetConnectionPoint() const {
            TPoint{mIsInput ? mRect.left - 1 : mRect.right, mRect.top + BoxLayout::kPortHeight / 2};
 }
 
-PortView::Signal PortView::GetSignal(bool isEvent, const TSModul* innerTerminal) const {
+PortView::Signal PortView::GetSignal() const {
+    const Port* const port = GetPort();
+    bool isEvent = port ? port->IsEvent() : mIsOfEventType;
     if (!mpDefinition || !mpDefinition->IsAdaptive()) return isEvent ? kEventMarker : kAudioMarker;
     if (mpDefinition->IsModuleLed()) isEvent = mpModule->mAdaptState != TSModul::kAudio;
     if (!isEvent) return kAudioMarker;
-    const TSModul* leader = mpDefinition->IsModuleLed() ? mpModule : innerTerminal;
+    const TSModul* leader = mpDefinition->IsModuleLed() ? mpModule : port ? port->mpInnerTerminal : nullptr;
     return leader && leader->mAdaptState == TSModul::kEvent ? kEventMarker : kUndecidedMarker;
 }
 
-bool PortView::CanCarry(bool events, bool isEventKind) const {
-    if (!mpDefinition->IsAdaptive()) return events == isEventKind;
+bool PortView::CanCarry(bool events) const {
+    if (!mpDefinition->IsAdaptive()) return events == mIsOfEventType;
     return !mpDefinition->IsModuleLed() || mpModule->mAdaptState != (events ? TSModul::kAudio : TSModul::kEvent);
 }
 
@@ -108,7 +112,7 @@ bool PortView::HitTest(int32_t part, TPoint point, bool isLocal) const {
 }
 
 bool PortView::GetHintText(std::string& text) const {
-    text = GetInfo().Text();
+    text = GetPort() ? GetPort()->mInfo.Text() : mTypeInfo;
     if (text.empty() && !IsPlaceholder()) text = GetLabel().Text() + ":\n<no info>";
     return true;
 }
@@ -200,17 +204,15 @@ bool PortView::OpenContextMenu(TPoint point) {
 }
 
 void PortView::RunPortCommand(int32_t command) {
-    CommandManager& history = *mpModule->mpEnsemble->mCommandManager;
     switch (command) {
         case Command::kCreateControl: return CreateControlFor(*mpInPort);
         case Command::kCreateConstant: return CreateConstantFor(*mpInPort);
         case Command::kMutePort:
-            if (mIsInput) return history.Execute(new MutePortCmd(mpInPort, !IsMuted(), "Mute Inport"));
-            return history.Execute(new MutePortCmd(mpOutPort, !IsMuted(), "Mute Outport"));
+            return mpModule->mpEnsemble->mCommandManager->Execute(
+                new MutePortCmd(GetPort(), !IsMuted(), mIsInput ? "Mute Inport" : "Mute Outport"));
         case Command::kRenamePort: return mBox.EditPortLabel(*this);
         case Command::kPortProperties:
-            if (TSModul* terminal = mIsInput ? mpInPort->mpInnerTerminal : mpOutPort->mpInnerTerminal)
-                terminal->OpenProperties(true);
+            if (GetPort()->mpInnerTerminal) GetPort()->mpInnerTerminal->OpenProperties(true);
     }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "model/catalogue/ModuleDefinition.h"
+#include "model/graph/Port.h"
 #include "views/base/KalvoroViewControl.h"
-
-class PDefinition;
 
 // A port on a module's box: its marker and label, where wires start and are dropped. Without a port it is a
 // placeholder: one that the module would grow for the wire that is dragged over it.
@@ -17,7 +17,7 @@ public:
     ModView& GetBox() const { return mBox; }
     void ForgetPort();  // which has left its module, and may be gone
 
-    virtual TStr GetLabel() const = 0;
+    TStr GetLabel() const;
     virtual bool Accepts(const PortView& dragged) const = 0;
     void PlaceAt(int32_t top, int32_t boxWidth);
     void FollowMarker();                // repaints when the port's state has changed
@@ -44,13 +44,18 @@ public:
 protected:
     enum Signal : int32_t { kEventMarker, kAudioMarker, kUndecidedMarker };  // the first frames of both pictures
 
-    PortView(ModView& box, bool isInput, const PDefinition* definition);
+    template <class Definition>
+    PortView(ModView& box, bool isInput, const Definition* definition) : PortView(box, isInput) {
+        if (!definition) return;
+        mpDefinition = definition;
+        mTypeLabel = definition->GetEntry()->mLabel;
+        mTypeInfo = definition->GetEntry()->mHelp;
+        mIsOfEventType = definition->GetEntry()->mKind >= kMonoEvent;
+    }
 
     virtual int32_t GetMarkerFrame() const = 0;
-    virtual TStr GetInfo() const = 0;
-    virtual bool HasCatalogueLabel() const = 0;
-    Signal GetSignal(bool isEvent, const TSModul* innerTerminal) const;
-    bool CanCarry(bool events, bool isEventKind) const;  // a placeholder
+    Signal GetSignal() const;
+    bool CanCarry(bool events) const;  // a placeholder
 
     TInPort* mpInPort = nullptr;
     TOutPort* mpOutPort = nullptr;
@@ -58,13 +63,17 @@ protected:
 private:
     friend class DragDropWireData;
 
-    bool IsMuted() const;
+    PortView(ModView& box, bool isInput);
+    Port* GetPort() const;  // null for a placeholder
+    bool IsMuted() const { return GetPort()->mFlags & Port::kMuted; }
     bool IsRenamable() const;
     void RunPortCommand(int32_t command);
 
     ModView& mBox;
     const bool mIsInput;
-    const PDefinition* const mpDefinition;  // null where the catalogue's row says all
+    const PDefinition* mpDefinition = nullptr;  // null where the catalogue's row says all
+    const char *mTypeLabel = "", *mTypeInfo = "";
+    bool mIsOfEventType = false;
     ViewPictureHandle mMarker;
     int32_t mDrawnFrame = -1;
     bool mIsDragged = false;
