@@ -91,8 +91,7 @@ public:
 
     // Files and messages
     enum Library : int32_t { kInstrumentLibrary, kMacroLibrary, kCoreCellLibrary };
-    virtual bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu,
-                                  int32_t& counter) = 0;  // true: there are entries
+    virtual bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu) = 0;  // true: there are entries
     virtual int32_t GetFileOperation() const = 0;
     virtual void SetFileOperation(int32_t operation) = 0;
     // The name comes in as the start and goes out as the user's choice. The filter may be null: all files.

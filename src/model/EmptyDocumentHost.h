@@ -58,7 +58,7 @@ public:
     void RefreshPanelsets(bool) override {}
     void ApplyWindowLayout() override {}
     void StoreWindowLayout() override {}
-    bool BuildLibraryMenu(Library, ZA::UIA::HMenu&, int32_t&) override { return false; }
+    bool BuildLibraryMenu(Library, ZA::UIA::HMenu&) override { return false; }
     int32_t GetFileOperation() const override { return kNoFileOperation; }
     void SetFileOperation(int32_t) override {}
     bool RunOpenFileDialog(const std::string&, ZA::GP::FileName&, ZA::GP::FileKindGroup*) override { return false; }

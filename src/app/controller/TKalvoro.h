@@ -308,7 +308,7 @@ public:
 
     // ---- Menus of the libraries (TKalvoroLibraries.cpp)
     void RescanLibraries();  // also refreshes the browser
-    bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu, int32_t& counter) override;
+    bool BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu) override;
     bool OpenLibraryEntry(int32_t command, TSModul* structure, int32_t placement) override;
 
     std::unique_ptr<InstrumentMenuNode> mLibraryTrees[3][2];  // by Library: the factory's and the user's

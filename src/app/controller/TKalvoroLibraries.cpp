@@ -26,7 +26,7 @@ void TKalvoro::RescanLibraries() {
     RefreshBrowser();
 }
 
-bool TKalvoro::BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu, int32_t& /*counter*/) {
+bool TKalvoro::BuildLibraryMenu(Library library, ZA::UIA::HMenu& menu) {
     bool hasEntries = false;
     for (const std::unique_ptr<InstrumentMenuNode>& tree : mLibraryTrees[library]) {
         if (!tree || tree->IsEmpty()) continue;

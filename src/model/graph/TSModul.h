@@ -546,8 +546,8 @@ public:
     void GridOrderInstrumentPanels();
     void NormalizeStructurePositions();
     void CollectShownInstruments(std::vector<TSModul*>& list);
-    void BuildInsertMenu(ZA::UIA::HMenu* menu, int32_t& counter, bool instruments);
-    void BuildPanelControlMenu(ZA::UIA::HMenu* menu, int32_t& counter);
+    void BuildInsertMenu(ZA::UIA::HMenu* menu, bool instruments);
+    void BuildPanelControlMenu(ZA::UIA::HMenu* menu);
     bool HasControlOnPanel(int32_t panel) const;
     void MirrorOneSidedPanels();
     float GetInputValue(int32_t voice, int32_t port) const;  // of an audio input; 0 while the module is off

@@ -27,21 +27,20 @@ void AppendItems(HMenu& menu, std::initializer_list<Item> items) {
     }
 }
 
-HMenu CreateSubmenu(int32_t& counter) {
-    ++counter;
+HMenu CreateSubmenu() {
     HMenu menu;
     menu.CreatePopup();
     return menu;
 }
 
-void AppendSubmenu(HMenu& menu, const char* text, int32_t& counter, std::initializer_list<Item> items) {
-    HMenu submenu = CreateSubmenu(counter);
+void AppendSubmenu(HMenu& menu, const char* text, std::initializer_list<Item> items) {
+    HMenu submenu = CreateSubmenu();
     AppendItems(submenu, items);
     menu.InsertSubmenu(-1, text, submenu);
 }
 
-void AppendOscillators(HMenu& menu, int32_t& counter) {
-    HMenu submenu = CreateSubmenu(counter);
+void AppendOscillators(HMenu& menu) {
+    HMenu submenu = CreateSubmenu();
     AppendItems(submenu, {{"Sawtooth", ModuleType::kSawtooth},
                           {"Saw FM", ModuleType::kSawFM},
                           {"Saw Sync", ModuleType::kSawSync},
@@ -75,7 +74,7 @@ void AppendOscillators(HMenu& menu, int32_t& counter) {
                           {"Impulse FM", ModuleType::kImpulseFM},
                           {"Impulse Sync", ModuleType::kImpulseSync},
                           kLine});
-    AppendSubmenu(submenu, "Multistep", counter,
+    AppendSubmenu(submenu, "Multistep",
                   {{"4-Step", ModuleType::kStepWave4},
                    {"4-Ramp", ModuleType::kRampWave4},
                    {"5-Step", ModuleType::kStepWave5},
@@ -94,8 +93,8 @@ void AppendOscillators(HMenu& menu, int32_t& counter) {
     menu.InsertSubmenu(-1, "Oscillator", submenu);
 }
 
-void AppendMidi(HMenu& menu, int32_t& counter) {
-    AppendSubmenu(menu, "MIDI In", counter,
+void AppendMidi(HMenu& menu) {
+    AppendSubmenu(menu, "MIDI In",
                   {{"Note Pitch", ModuleType::kNotePitch},
                    {"Pitchbend", ModuleType::kPitchBend},
                    kLine,
@@ -120,7 +119,7 @@ void AppendMidi(HMenu& menu, int32_t& counter) {
                    {"Song Position", ModuleType::kSongPosition},
                    kLine,
                    {"Channel Message", ModuleType::kChannelMessage}});
-    AppendSubmenu(menu, "MIDI Out", counter,
+    AppendSubmenu(menu, "MIDI Out",
                   {{"Note Pitch/Gate", ModuleType::kNoteOut},
                    {"Pitchbend", ModuleType::kPitchBendOut},
                    kLine,
@@ -139,8 +138,8 @@ void AppendMidi(HMenu& menu, int32_t& counter) {
                    {"Channel Message", ModuleType::kChannelMessageOut}});
 }
 
-void AppendSignals(HMenu& menu, int32_t& counter) {
-    AppendSubmenu(menu, "Math", counter,
+void AppendSignals(HMenu& menu) {
+    AppendSubmenu(menu, "Math",
                   {{"Constant", ModuleType::kConstant},
                    kLine,
                    {"Add", ModuleType::kAdd},
@@ -173,7 +172,7 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"ArcSin", ModuleType::kArcSin},
                    {"ArcCos", ModuleType::kArcCos},
                    {"ArcTan", ModuleType::kArcTan}});
-    AppendSubmenu(menu, "Signal Path", counter,
+    AppendSubmenu(menu, "Signal Path",
                   {{"Selector/Scanner", ModuleType::kSelector},
                    {"Relay 1, 2", ModuleType::kRelay},
                    {"Crossfade", ModuleType::kCrossfade},
@@ -183,8 +182,8 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    kLine,
                    {"Amp/Mixer", ModuleType::kMixer},
                    {"Stereo Amp/Mixer", ModuleType::kStereoMixer}});
-    AppendOscillators(menu, counter);
-    AppendSubmenu(menu, "Sampler", counter,
+    AppendOscillators(menu);
+    AppendSubmenu(menu, "Sampler",
                   {{"Sampler", ModuleType::kSampler},
                    {"Sampler FM", ModuleType::kSamplerFM},
                    {"Sampler Loop", ModuleType::kSamplerLoop},
@@ -196,14 +195,14 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"Beat Loop", ModuleType::kBeatLoop},
                    kLine,
                    {"Sample Lookup", ModuleType::kSampleLookup}});
-    AppendSubmenu(menu, "Sequencer", counter,
+    AppendSubmenu(menu, "Sequencer",
                   {{"6-Step", ModuleType::kSequencer6},
                    {"8-Step", ModuleType::kSequencer8},
                    {"12-Step", ModuleType::kSequencer12},
                    {"16-Step", ModuleType::kSequencer16},
                    kLine,
                    {"Multiplex 16", ModuleType::kMultiplex16}});
-    AppendSubmenu(menu, "LFO, Envelope", counter,
+    AppendSubmenu(menu, "LFO, Envelope",
                   {{"LFO", ModuleType::kLFO},
                    {"Slow Random", ModuleType::kSlowRandom},
                    kLine,
@@ -229,7 +228,7 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"4-Ramp", ModuleType::kEnvelope4Ramp},
                    {"5-Ramp", ModuleType::kEnvelope5Ramp},
                    {"6-Ramp", ModuleType::kEnvelope6Ramp}});
-    AppendSubmenu(menu, "Filter", counter,
+    AppendSubmenu(menu, "Filter",
                   {{"HP/LP 1-Pole", ModuleType::kOnePole},
                    {"HP/LP 1-Pole FM", ModuleType::kOnePoleFM},
                    {"Allpass 1-Pole", ModuleType::kOnePoleAllpass},
@@ -258,7 +257,7 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    kLine,
                    {"Differentiator", ModuleType::kDifferentiator},
                    {"Integrator", ModuleType::kIntegrator}});
-    AppendSubmenu(menu, "Delay", counter,
+    AppendSubmenu(menu, "Delay",
                   {{"Single Delay", ModuleType::kSingleDelay},
                    {"Multi-Tap Delay", ModuleType::kMultiTapDelay},
                    kLine,
@@ -268,7 +267,7 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"Grain Cloud Delay", ModuleType::kCloudDelay},
                    kLine,
                    {"Unit Delay", ModuleType::kUnitDelay}});
-    AppendSubmenu(menu, "Audio Modifier", counter,
+    AppendSubmenu(menu, "Audio Modifier",
                   {{"Saturator", ModuleType::kSaturator},
                    {"Saturator 2", ModuleType::kSaturator2},
                    {"Clipper", ModuleType::kClipper},
@@ -289,7 +288,7 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"Frequency Divider", ModuleType::kFrequencyDivider},
                    kLine,
                    {"Audio Table", ModuleType::kAudioTable}});
-    AppendSubmenu(menu, "Event Processing", counter,
+    AppendSubmenu(menu, "Event Processing",
                   {{"Accumulator", ModuleType::kAccumulator},
                    {"Counter", ModuleType::kCounter},
                    {"Randomizer", ModuleType::kRandomizer},
@@ -320,8 +319,8 @@ void AppendSignals(HMenu& menu, int32_t& counter) {
                    {"Event Table", ModuleType::kEventTable}});
 }
 
-void AppendHelpers(HMenu& menu, int32_t& counter) {
-    AppendSubmenu(menu, "Auxiliary", counter,
+void AppendHelpers(HMenu& menu) {
+    AppendSubmenu(menu, "Auxiliary",
                   {{"Tapedeck 1-Ch", ModuleType::kMonoTape},
                    {"Tapedeck 2-Ch", ModuleType::kStereoTape},
                    kLine,
@@ -356,7 +355,7 @@ void AppendHelpers(HMenu& menu, int32_t& counter) {
                    kLine,
                    {"Snap Value", ModuleType::kSnapValue},
                    {"Snap Value Array", ModuleType::kSnapValueArray}});
-    AppendSubmenu(menu, "Terminal", counter,
+    AppendSubmenu(menu, "Terminal",
                   {{"In Port", ModuleType::kIn},
                    {"Out Port", ModuleType::kOut},
                    kLine,
@@ -371,10 +370,10 @@ void AppendHelpers(HMenu& menu, int32_t& counter) {
 }
 
 // What people have in their library, then a way to any file.
-void AppendLibrary(HMenu& menu, const char* text, int32_t& counter, DocumentHost::Library library, int32_t loadCommand,
+void AppendLibrary(HMenu& menu, const char* text, DocumentHost::Library library, int32_t loadCommand,
                    DocumentHost* app) {
-    HMenu submenu = CreateSubmenu(counter);
-    if (app->BuildLibraryMenu(library, submenu, counter)) submenu.InsertSeparator(-1);
+    HMenu submenu = CreateSubmenu();
+    if (app->BuildLibraryMenu(library, submenu)) submenu.InsertSeparator(-1);
     if (library == DocumentHost::kCoreCellLibrary)
         AppendItems(submenu,
                     {{"New Audio", ModuleType::kAudioCoreCell}, {"New Event", ModuleType::kEventCoreCell}, kLine});
@@ -384,7 +383,7 @@ void AppendLibrary(HMenu& menu, const char* text, int32_t& counter, DocumentHost
 
 }  // namespace
 
-void TSModul::BuildPanelControlMenu(HMenu* menu, int32_t& /*counter*/) {
+void TSModul::BuildPanelControlMenu(HMenu* menu) {
     AppendItems(*menu, {{"Fader", ModuleType::kFader},
                         {"Knob", ModuleType::kKnob},
                         {"Button", ModuleType::kButton},
@@ -416,22 +415,21 @@ void TSModul::BuildPanelControlMenu(HMenu* menu, int32_t& /*counter*/) {
                         {"Panel Index", ModuleType::kPanelIndex}});
 }
 
-void TSModul::BuildInsertMenu(HMenu* menu, int32_t& counter, bool instruments) {
-    HMenu modules = CreateSubmenu(counter), panel = CreateSubmenu(counter);
-    BuildPanelControlMenu(&panel, counter);
+void TSModul::BuildInsertMenu(HMenu* menu, bool instruments) {
+    HMenu modules = CreateSubmenu(), panel = CreateSubmenu();
+    BuildPanelControlMenu(&panel);
     modules.InsertSubmenu(-1, "Panel", panel);
     modules.InsertSeparator(-1);
-    AppendMidi(modules, counter);
+    AppendMidi(modules);
     modules.InsertSeparator(-1);
-    AppendSignals(modules, counter);
+    AppendSignals(modules);
     modules.InsertSeparator(-1);
-    AppendHelpers(modules, counter);
+    AppendHelpers(modules);
     menu->InsertSubmenu(-1, "Built-In Module", modules);
 
     DocumentHost* app = mpEnsemble->mApp;
-    AppendLibrary(*menu, "Core Cell", counter, DocumentHost::kCoreCellLibrary, InsertCommand::kOpenCoreCell, app);
-    AppendLibrary(*menu, "Macro", counter, DocumentHost::kMacroLibrary, InsertCommand::kOpenMacro, app);
+    AppendLibrary(*menu, "Core Cell", DocumentHost::kCoreCellLibrary, InsertCommand::kOpenCoreCell, app);
+    AppendLibrary(*menu, "Macro", DocumentHost::kMacroLibrary, InsertCommand::kOpenMacro, app);
     if (instruments)
-        AppendLibrary(*menu, "Instrument", counter, DocumentHost::kInstrumentLibrary, InsertCommand::kOpenInstrument,
-                      app);
+        AppendLibrary(*menu, "Instrument", DocumentHost::kInstrumentLibrary, InsertCommand::kOpenInstrument, app);
 }

@@ -11,8 +11,7 @@ static HMenu MakeLibraryMenu(const TEnsemble& ensemble, DocumentHost::Library li
                              int32_t command) {
     HMenu menu;
     menu.CreatePopup();
-    int32_t counter = 0;
-    if (ensemble.mApp->BuildLibraryMenu(library, menu, counter)) menu.InsertSeparator(-1);
+    if (ensemble.mApp->BuildLibraryMenu(library, menu)) menu.InsertSeparator(-1);
     menu.InsertItem(-1, text, command);
     return menu;
 }

@@ -69,10 +69,9 @@ void InstrView::AppendPanelItems(HMenu& menu) {
 }
 
 void InstrView::AppendInsertItems(HMenu& menu) {
-    int32_t counter = 0;
     HMenu controls;
     controls.CreatePopup();
-    mpModule->BuildPanelControlMenu(&controls, counter);
+    mpModule->BuildPanelControlMenu(&controls);
     menu.InsertSubmenu(-1, "Insert Built-In Module", controls);
     AppendInsertMacroMenu(menu, *mpModule->mpEnsemble);
 }

@@ -170,8 +170,7 @@ static void AppendEnsembleItems(HMenu& menu, const TEnsemble& ensemble) {
 static void AppendStructureItems(HMenu& menu, TSModul& structure) {
     const bool isStacked = structure.mType == ModuleType::kStackedMacro;
     if (!structure.mpEnsemble->IsProtected()) {
-        int32_t counter = 0;
-        structure.BuildInsertMenu(&menu, counter, !isStacked);
+        structure.BuildInsertMenu(&menu, !isStacked);
         menu.InsertItem(-1, "Paste", Command::kPaste);
         menu.InsertSeparator(-1);
         menu.InsertItem(-1, "Select All", Command::kSelectAll);

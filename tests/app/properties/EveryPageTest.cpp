@@ -65,8 +65,7 @@ public:
         if (const char* only = std::getenv("TYPE")) return {std::atoi(only)};
         ZA::UIA::HMenu menu;
         menu.CreatePopup();
-        int32_t counter = 0;
-        instrument->BuildInsertMenu(&menu, counter, false);
+        instrument->BuildInsertMenu(&menu, false);
         std::set<int32_t> types = {ModuleType::kMacro, ModuleType::kInstrument};
         CollectInsertedTypes(*menu.GetHandle(), types);
         menu.DestroyHandle();

@@ -64,8 +64,7 @@ static std::string ListModules() {
     TestDocument doc;
     ZA::UIA::HPopupMenu menu;
     menu.CreatePopup();
-    int32_t counter = 0;
-    doc.Root()->BuildInsertMenu(&menu, counter, false);
+    doc.Root()->BuildInsertMenu(&menu, false);
     std::set<int32_t> listed;
     ListMenu(out, menu.GetSubmenu(0), listed);
     out << "\n## Core Cell\n";

@@ -122,8 +122,7 @@ TEST_F(StructureThreads, AnInstrumentIsBuiltHeardSavedAndUsedElsewhere) {
     ASSERT_FALSE(FindModule("Poly Lead"));
     ZA::UIA::HPopupMenu menu;
     menu.CreatePopup();
-    int32_t counter = 0;
-    ASSERT_TRUE(App().BuildLibraryMenu(DocumentHost::kInstrumentLibrary, menu, counter));
+    ASSERT_TRUE(App().BuildLibraryMenu(DocumentHost::kInstrumentLibrary, menu));
     ChooseAt(At({700, 400}), menu.GetItemId(menu.GetItemCount() - 1));
     EXPECT_EQ(UndoName(), "Open Instrument");
     ASSERT_TRUE(FindModule("Reed"));
@@ -593,8 +592,7 @@ TEST_F(StructureThreads, LibraryMenusFollowTheirFolders) {
     Choose(Command::kRescanLibraries);
     ZA::UIA::HPopupMenu menu;
     menu.CreatePopup();
-    int32_t counter = 0;
-    ASSERT_TRUE(App().BuildLibraryMenu(DocumentHost::kMacroLibrary, menu, counter));
+    ASSERT_TRUE(App().BuildLibraryMenu(DocumentHost::kMacroLibrary, menu));
     const std::function<std::string(const platform::SystemMenu&)> describe = [&](const platform::SystemMenu& items) {
         std::string text;
         for (const auto& item : items.items)
@@ -602,7 +600,7 @@ TEST_F(StructureThreads, LibraryMenusFollowTheirFolders) {
         return text;
     };
     EXPECT_EQ(describe(*menu.GetHandle()), "Zeta(1(2(3(Deep,))))A,b,");
-    EXPECT_FALSE(App().BuildLibraryMenu(DocumentHost::kCoreCellLibrary, menu, counter));
+    EXPECT_FALSE(App().BuildLibraryMenu(DocumentHost::kCoreCellLibrary, menu));
 }
 
 TEST_F(StructureThreads, WindowsFollowRandomEditsAndTheirUndoing) {
