@@ -65,7 +65,7 @@ void Kernel(benchmark::State& state, int32_t type, int32_t voices) {
     doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
     RunBlocks(doc, 10);
     const AudioEngine& engine = *doc.ensemble.mAudioEngine;
-    const int32_t index = engine.FindAudioEntry(module, false);
+    const int32_t index = engine.FindAudioEntry(module);
     if (index < 0) return state.SkipWithError("has no kernel");
     const AudioEngine::Entry entry = engine.mModules[index];
     for (auto _ : state) entry.kernel(entry.record);

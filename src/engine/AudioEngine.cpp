@@ -71,12 +71,9 @@ void AudioEngine::AddAudioModule(TSModul* module) {
     }
 }
 
-void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record, bool request) {
-    {
-        std::lock_guard guard(mListLock);
-        std::erase_if(mModules, [=](const Entry& entry) { return entry.record == record; });
-    }
-    if (request) RequestRebuild(false);
+void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record) {
+    const std::lock_guard guard(mListLock);
+    std::erase_if(mModules, [=](const Entry& entry) { return entry.record == record; });
 }
 
 void AudioEngine::RemoveAllModules() {
@@ -89,7 +86,7 @@ void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
     {
         const std::lock_guard guard(mListLock);
         const ModuleKernel kernel = module->mpMem ? ChooseModuleKernel(module, false) : nullptr;
-        const int32_t index = FindAudioEntry(module, false);
+        const int32_t index = FindAudioEntry(module);
         if (index >= 0 && kernel) {
             const ModuleKernel second = ChooseModuleKernel(module, true);
             Entry& entry = mModules[index];

@@ -73,7 +73,7 @@ public:
     std::unique_ptr<AudioLoop> mpAudioLoop;
 
     void AddAudioModule(TSModul* module);
-    void RemoveAudioModule(ModuleRuntimeRecord* record, bool request);
+    void RemoveAudioModule(ModuleRuntimeRecord* record);
     void RemoveAllModules();  // while no audio runs
     void AddControlModule(TSModul* module);
     void RemoveControlModule(ModuleRuntimeRecord* record);
@@ -87,7 +87,7 @@ public:
     // Inside an EngineHold: the record's state is about to go. The hold's end mends the chain.
     void RetireFromChain(const ModuleRuntimeRecord& record);
     void MendChain();
-    int32_t FindAudioEntry(const TSModul* module, bool second) const;  // inside mListLock
+    int32_t FindAudioEntry(const TSModul* module) const;  // inside mListLock
     // Its place in the order of processing, or that of a Unit Delay's second entry; -1 when it has none.
     int32_t GetModulePosition(const TSModul* module, bool second) const;
     void MarkFeedbackInputs();

@@ -209,11 +209,7 @@ int32_t AudioEngine::GetModulePosition(const TSModul* module, bool second) const
     return found == mModules.end() ? -1 : static_cast<int32_t>(found - mModules.begin());
 }
 
-int32_t AudioEngine::FindAudioEntry(const TSModul* module, bool second) const {
-    for (size_t i = 0; i < mModules.size(); ++i) {
-        if (mModules[i].record != module->mpMem) continue;
-        if (!second) return static_cast<int32_t>(i);
-        second = false;
-    }
-    return -1;
+int32_t AudioEngine::FindAudioEntry(const TSModul* module) const {
+    const auto found = std::ranges::find(mModules, module->mpMem, &Entry::record);
+    return found == mModules.end() ? -1 : static_cast<int32_t>(found - mModules.begin());
 }

@@ -264,7 +264,7 @@ void TEnsemble::ApplyRecordExchanges(EventContext ctx) {
         if (entry.mReleased) continue;
         TSModul& module = *entry.mpModule;
         if (runs(module)) {
-            module.ReinitSampleState(false, false);
+            module.ReinitSampleState();
             if (module.Has(kHasTable)) module.ApplyTableParams(false);
             if (module.mType == ModuleType::kIteration) module.SetPerSecond(module.GetPerSecond());  // a new word
             FollowPorts(module, *entry.mpRecord, ctx);

@@ -91,7 +91,7 @@ bool IsLocalEdit(const TInPort& input, const TOutPort& output) {
 }
 
 bool KeepsItsKernel(const AudioEngine& engine, TSModul& module) {
-    const int32_t entry = engine.FindAudioEntry(&module, false);
+    const int32_t entry = engine.FindAudioEntry(&module);
     return ChooseModuleKernel(&module, false) == (entry >= 0 ? engine.mModules[entry].kernel : nullptr);
 }
 

@@ -77,17 +77,16 @@ public:
     virtual void OnEnsembleClearing() = 0;  // all modules are about to go, and the root's instrument
     virtual void QueueMapEntryForEditor(TAudioFileMapEntry* entry) = 0;
     virtual void ShowMapEntryInEditor(TAudioFileMapEntry* entry) = 0;
-    virtual void OpenProperties(TSModul* module, bool flag) = 0;
+    virtual void OpenProperties(TSModul* module) = 0;
     virtual void OpenStructureWindow(TSModul* module, void* window) = 0;
     virtual void CloseStructureWindowsOf(TSModul* module, bool children) = 0;
     virtual void CloseAllStructureWindows() = 0;
     virtual void ShowAudioMidiSettings() = 0;
     virtual void ClosePanelWindow() = 0;
     virtual void UpdateMainWindowTitle(bool onlyModifiedMark) = 0;
-    virtual void UpdatePanelsetResizer() = 0;
-    virtual void RefreshPanelsets(bool compact) = 0;  // the lists of the panel window
-    virtual void ApplyWindowLayout() = 0;             // the ensemble's, after it was read
-    virtual void StoreWindowLayout() = 0;             // before it is written
+    virtual void RefreshPanelsets() = 0;   // the lists of the panel window
+    virtual void ApplyWindowLayout() = 0;  // the ensemble's, after it was read
+    virtual void StoreWindowLayout() = 0;  // before it is written
 
     // Files and messages
     enum Library : int32_t { kInstrumentLibrary, kMacroLibrary, kCoreCellLibrary };

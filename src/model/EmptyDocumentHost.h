@@ -47,15 +47,14 @@ public:
     void OnEnsembleClearing() override {}
     void QueueMapEntryForEditor(TAudioFileMapEntry*) override {}
     void ShowMapEntryInEditor(TAudioFileMapEntry*) override {}
-    void OpenProperties(TSModul*, bool) override {}
+    void OpenProperties(TSModul*) override {}
     void OpenStructureWindow(TSModul*, void*) override {}
     void CloseStructureWindowsOf(TSModul*, bool) override {}
     void CloseAllStructureWindows() override {}
     void ShowAudioMidiSettings() override {}
     void ClosePanelWindow() override {}
     void UpdateMainWindowTitle(bool) override {}
-    void UpdatePanelsetResizer() override {}
-    void RefreshPanelsets(bool) override {}
+    void RefreshPanelsets() override {}
     void ApplyWindowLayout() override {}
     void StoreWindowLayout() override {}
     bool BuildLibraryMenu(Library, ZA::UIA::HMenu&) override { return false; }

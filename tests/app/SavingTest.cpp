@@ -145,7 +145,7 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         {"list entry",
          [&] {
              module = program.Insert(ModuleType::kList);
-             dynamic_cast<ListCtrlData&>(*module->mpCtrlData).AppendEntry(true);
+             dynamic_cast<ListCtrlData&>(*module->mpCtrlData).AppendEntry();
              program.Show(module, PropertiesSelectForm::kFunction);
              program.OpenCell(FormId::kFunctionList, kEntryList, 0, 1);
          },

@@ -70,7 +70,7 @@ public:
     int32_t NewEnsemble();
     void LoadTemplateOrDefault();
     void BuildDefaultDocument();
-    void ResetAfterLoad(bool openWindows);
+    void ResetAfterLoad();
     void OpenStartupEnsemble();
     void SetStartupFile(const std::string& file) { mStartupFile = file; }
     int32_t OpenDocument(const ZA::GP::FileName& file);  // 0 without an ensemble or when the user keeps the present one
@@ -199,8 +199,7 @@ public:
     void ApplyWindowLayout() override;
     void StoreWindowLayout() override;
     void ClosePanelWindow() override;
-    void RefreshPanelsets(bool compact) override;
-    void UpdatePanelsetResizer() override { RefreshPanelsets(false); }
+    void RefreshPanelsets() override;
     void UpdateMainWindowTitle(bool onlyModifiedMark) override;
 
     std::unique_ptr<ToolboxForm> mToolbox;
@@ -272,7 +271,7 @@ public:
     void CreatePropertiesWindow();
     void ShowProperties() override;
     void ToggleProperties();
-    void OpenProperties(TSModul* module, bool show) override;
+    void OpenProperties(TSModul* module) override;
     void RefreshProperties(TSModul* module = nullptr) override;
     void ShowCoreItemProperties(const ZA::SDI::PropertySet& item, bool show) override;
     void SetPropertiesFallbackControl(ZA::UIA::Dialog* dialog) override;

@@ -126,7 +126,7 @@ void TKalvoro::LoadTemplateOrDefault() {
     const FileName pattern = GetTemplateEnsemble();
     mDocumentName = UntitledName();
     if (pattern.Exists() && LoadFile(pattern))
-        ResetAfterLoad(true);
+        ResetAfterLoad();
     else
         BuildDefaultDocument();
     mpEnsemble->mRoot->mFileName = mDocumentName;  // the template itself is never written over
@@ -174,15 +174,15 @@ void TKalvoro::BuildDefaultDocument() {
     BuildDefaultEnsemble(*mpEnsemble);
     mpEnsemble->SetSampleRate(mpEnsemble->mSampleRate, false);
     mDocumentName = UntitledName();
-    ResetAfterLoad(true);
+    ResetAfterLoad();
 }
 
-void TKalvoro::ResetAfterLoad(bool openWindows) {
+void TKalvoro::ResetAfterLoad() {
     if (!mpEnsemble) return;
     mpEnsemble->mRoot->DeselectTree();
     mpEnsemble->SetProtected(mpEnsemble->IsProtected());
     mpEnsemble->SetMidiLearn(false);
-    if (openWindows) ApplyWindowLayout();
+    ApplyWindowLayout();
     UpdateToolbar();
     RefreshSnapshotsAfterLoad();
     mpEnsemble->SetModifiedOutsideHistory(false, true);
@@ -293,7 +293,7 @@ bool TKalvoro::ReplaceDocument(const FileName& file) {
         BuildDefaultDocument();
     }
     mpEnsemble->mRoot->mFileName = mDocumentName;
-    ResetAfterLoad(true);
+    ResetAfterLoad();
     RememberLastFolder(file, kEnsembleFolder);
     FinishDocument();
     if (!isRead && open && isChanged) mpEnsemble->SetModifiedOutsideHistory(true, true);

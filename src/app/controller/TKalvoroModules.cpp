@@ -84,7 +84,7 @@ TInstr* TKalvoro::GetTargetInstrument() const {
 }
 
 void TKalvoro::OnModuleNameChanged(TSModul* module) {
-    if (module->mType == ModuleType::kInstrument) UpdatePanelsetResizer();
+    if (module->mType == ModuleType::kInstrument) RefreshPanelsets();
     UpdateStructureWindowTitles();
     TellToolWindows(&ToolWindow::OnModuleNameChanged, module);
 }

@@ -32,9 +32,9 @@ void TKalvoro::ToggleProperties() {
     if (auto* window = GetToolWindow<PropertiesManager>()) window->Show(!window->IsOpen());
 }
 
-void TKalvoro::OpenProperties(TSModul* module, bool show) {
+void TKalvoro::OpenProperties(TSModul* module) {
     if (module->mType == ModuleType::kAudioIn || module->mType == ModuleType::kAudioOut) return ShowAudioMidiSettings();
-    SelectModule(module, show);
+    SelectModule(module, true);
 }
 
 void TKalvoro::RefreshProperties(TSModul* module) {

@@ -93,8 +93,7 @@ void TKalvoro::ClosePanelWindow() {
     if (mPanelWindow) mPanelWindow->Destroy();
 }
 
-void TKalvoro::RefreshPanelsets(bool compact) {
-    if (compact) mpEnsemble->mPanelsetStore->Compact();
+void TKalvoro::RefreshPanelsets() {
     if (mPanelWindow) mPanelWindow->RefreshPanelsets();
 }
 

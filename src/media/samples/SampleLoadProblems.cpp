@@ -37,7 +37,7 @@ public:
                 ++missing;
             } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
                        !buffer->HasAnalysis()) {
-                buffer->ComputeAnalysis(false);
+                buffer->ComputeAnalysis();
             }
         }
         if (!missing) return;

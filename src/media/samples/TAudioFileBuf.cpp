@@ -123,7 +123,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA:
     } catch (const std::exception& error) {
         DebugTrace("%s\n", error.what());  // the load state says it too
     }
-    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
+    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis();
     return buffer;
 }
 
@@ -215,7 +215,7 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     buffer->isProblemPending |= buffer->location == kNoData;
     buffer->isAnalysisWanted |= analyse && buffer->location == kNoData;
     analyse |= buffer->isAnalysisWanted;
-    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis(false);
+    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis();
     return buffer;
 }
 
@@ -313,7 +313,7 @@ void TAudioFileBuf::Install(Data data) {
             client->UpdatePitchFactor();
             client->UpdateBeatSteps();
             client->ClampLoopToSample();
-            if (client->map->owner) client->map->owner->SampleMapChanged(false, true);
+            if (client->map->owner) client->map->owner->SampleMapChanged(false);
         }
     }
     UpdateClients();
@@ -329,7 +329,7 @@ void TAudioFileBuf::UpdateClients() {
 void TAudioFileBuf::Reload(const TAudioFileMap* map) {
     const bool hadAnalysis = HasAnalysis();
     LoadData(map);
-    if (hadAnalysis && !HasAnalysis()) ComputeAnalysis(false);
+    if (hadAnalysis && !HasAnalysis()) ComputeAnalysis();
 }
 
 void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {
@@ -342,7 +342,7 @@ void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {
 
 // ---- Analysis
 
-bool TAudioFileBuf::ComputeAnalysis(bool silent) {
+void TAudioFileBuf::ComputeAnalysis() {
     auto analysis = TAudioAnalysis::Create(*buffer);
     {
         const MediaLock lock(mEnsemble);
@@ -350,13 +350,8 @@ bool TAudioFileBuf::ComputeAnalysis(bool silent) {
     }
     try {
         OfferToKeepAnalysis();
-        return true;
     } catch (const std::exception& error) {
-        if (!silent) {
-            ShowTextMessageOk("Couldn't save analysis data to Audiofile " + fileName.GetShownPath() + "!\n" +
-                              error.what());
-        }
-        return false;
+        ShowTextMessageOk("Couldn't save analysis data to Audiofile " + fileName.GetShownPath() + "!\n" + error.what());
     }
 }
 

@@ -79,7 +79,7 @@ public:
     const TAudioAnalysis* GetAnalysis() const { return mAnalysis.get(); }
     bool HasAnalysis() const { return mAnalysis != nullptr; }
     // Takes a while, then offers to keep the result in the sound file. False when that failed.
-    bool ComputeAnalysis(bool silent);
+    void ComputeAnalysis();
     void SaveWithAnalysis(const ZA::GP::FileName& target);
     void EditExternally();
 

@@ -76,7 +76,7 @@ void TAudioFileMap::SetMono(bool on) {
 }
 
 void TAudioFileMap::NotifyOwnerModule() {
-    if (owner) owner->SampleMapChanged(true, true);
+    if (owner) owner->SampleMapChanged(true);
 }
 
 void TAudioFileMap::RefreshEditor() {
@@ -216,7 +216,7 @@ void TAudioFileMap::Remove(bool selectedOnly) {
     currentPosition = -1;
     RebuildGrid();
     if (entries.empty()) fileName.Clear();
-    if (owner && !removed.empty()) owner->SampleMapChanged(false, true);
+    if (owner && !removed.empty()) owner->SampleMapChanged(false);
 }
 
 void TAudioFileMap::RemoveSamples(bool selectedOnly) {

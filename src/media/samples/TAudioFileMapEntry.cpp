@@ -77,7 +77,7 @@ void TAudioFileMapEntry::ReplaceSampleFile(const ZA::GP::FileName& name) {
         }
         TakeLoopOfSample();
         UpdatePitchFactor();
-        if (map->owner) map->owner->SampleMapChanged(false, true);
+        if (map->owner) map->owner->SampleMapChanged(false);
     }
     Refresh();
 }
@@ -90,7 +90,7 @@ void TAudioFileMapEntry::LoadRawSampleData(const TAudioBuf& words, const ZA::GP:
     });
     SetSample(TAudioFileBuf::GetOrCreate(this, free, map->GetEnsemble()));
     if (sample->location == TAudioFileBuf::kNoData) sample->TakeData(std::move(floats), TAudioFileBuf::kFromAkaiDisk);
-    if (map->AlignsPhasesByDefault() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
+    if (map->AlignsPhasesByDefault() && !sample->HasAnalysis()) sample->ComputeAnalysis();
 }
 
 // ---- Edits
@@ -145,7 +145,7 @@ void TAudioFileMapEntry::Changed() {
     ClampLoopToSample();
     map->NotifyOwnerModule();
     const bool needsAnalysis = phaseAlign || (map->owner && map->owner->mType == ModuleType::kPitchFormer);
-    if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis(false);
+    if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis();
 }
 
 // By the root key's frequency as voices compute it, so that they play the sample frame by frame there. A voice that

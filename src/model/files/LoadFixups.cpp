@@ -121,7 +121,7 @@ void InsertValueModuleFixup(TSModul* module) {
 
 // A Receive did not yet keep a list of the Sends that it can choose from.
 static void ListSendsTree(TSModul* module) {
-    if (module->mType == ModuleType::kReceive) module->mpInstr->OfferSendsToReceive(module, true);
+    if (module->mType == ModuleType::kReceive) module->mpInstr->OfferSendsToReceive(module);
     for (int32_t i = 0; i < module->mNumChildren; ++i) ListSendsTree(module->mppChild[i]);
 }
 

@@ -23,7 +23,7 @@ void ConnectSendsAndReceives(TSModul* module) {
                 new EnQueueSendTerminalCommand(receive, module, instrument.CountSends() - 1, true));
     } else if (module->mType == ModuleType::kReceive) {
         instrument.AddReceive(module);
-        instrument.OfferSendsToReceive(module, true);
+        instrument.OfferSendsToReceive(module);
     }
 }
 
@@ -71,7 +71,7 @@ void AutomaticLayoutCommand::Set(bool on) {
     mpEnsemble->SetAutomaticLayout(on);
     mpEnsemble->MarkChanged();
     GetDocumentViews().RebuildPanelLayout(*mpEnsemble);
-    mpEnsemble->mApp->UpdatePanelsetResizer();
+    mpEnsemble->mApp->RefreshPanelsets();
     mpEnsemble->mApp->RefreshProperties();
 }
 

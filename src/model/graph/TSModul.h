@@ -203,8 +203,6 @@ public:
     bool RemoveInPorts(TInPort** ports, int32_t count, int32_t position);
     bool RemoveOutPorts(TOutPort** ports, int32_t count, int32_t position);
     bool RemovePortBlock(int32_t index, bool undo, bool inputSide);
-    bool RemoveInputBlock(int32_t index, bool undo);
-    bool RemoveOutputBlock(int32_t index, bool undo);
     bool KeepsUnwiredPorts() const;  // others drop a block that nobody uses any more
     bool OnInputUnwired(TInPort* port, bool undo);
     bool OnOutputUnwired(TOutPort* port, bool undo);
@@ -287,7 +285,7 @@ public:
     bool IsAutomationDisabled() const;
     void SetAutomationDisabled(bool on);
     int32_t GetSnapArraySize() const;
-    void ResizeSnapArray(int32_t n, bool undo);
+    void ResizeSnapArray(int32_t n);
     int32_t GetPerSecond() const;
     void SetPerSecond(int32_t n);
     bool IsPerSecondOn() const;
@@ -418,7 +416,7 @@ public:
     void UpdateRateConstant();
     void UpdateRateConstantsRecursive();
     void ResetRuntimeState();
-    void ReinitSampleState(bool flag, bool notify);
+    void ReinitSampleState();
 
     // ---- Samples, delays, tables
     TAudioFileMap* mpSampleMap = nullptr;
@@ -454,7 +452,7 @@ public:
     void ApplyTableParams(bool repick);
     void RecomputeTableSizes();
     void ResizeDelayState(bool repick);
-    void SampleMapChanged(bool repick, bool flag);
+    void SampleMapChanged(bool repick);
     void NotifySampleChanged(bool onlyRefresh, EventContext ctx);
     int32_t GetDelayLengthMs() const;
     void SetDelayLengthMs(int32_t ms);
@@ -534,7 +532,7 @@ public:
     void DeselectChildren();
     void DeselectTree();
     TSModul* FindSelected();  // the first
-    void OpenProperties(bool flag);
+    void OpenProperties();
     void RefreshProperties();
     void OpenStructureWindow(void* window);
     void SetProtectedTree(bool on);

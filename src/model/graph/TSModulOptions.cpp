@@ -22,7 +22,7 @@ void TSModul::SetInterpolation(int32_t mode) {
     else if (mpDelay)
         ResizeDelayState(true);
     else if (mpSampleMap)
-        SampleMapChanged(true, false);
+        SampleMapChanged(true);
 }
 
 void TSModul::SetXFadeCurve(int32_t curve, bool apply) {
@@ -50,7 +50,7 @@ void TSModul::SetFilterDistorted(bool on) {
 
 void TSModul::SetOscillatorMode(bool on) {
     mOptionBits = on ? mOptionBits | kOscillatorMode : mOptionBits & ~kOscillatorMode;
-    if (mpSampleMap) SampleMapChanged(true, false);
+    if (mpSampleMap) SampleMapChanged(true);
 }
 
 void TSModul::SetupRampOscTable() {

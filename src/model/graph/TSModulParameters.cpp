@@ -288,8 +288,8 @@ int32_t TSModul::GetSnapArraySize() const {
     return mpParamX && mpParamX->snapStorage ? mpParamX->snapStorage->entryCount : 0;
 }
 
-void TSModul::ResizeSnapArray(int32_t n, bool undo) {
-    if (mpParamX && mpParamX->snapStorage) ResizeSnapValueArray(mpParamX, n, undo);
+void TSModul::ResizeSnapArray(int32_t n) {
+    if (mpParamX && mpParamX->snapStorage) ResizeSnapValueArray(mpParamX, n, true);
 }
 
 // ---- Single settings

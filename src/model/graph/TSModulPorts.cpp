@@ -252,24 +252,17 @@ bool TSModul::RemovePortBlock(int32_t index, bool undo, bool inputSide) {
     return true;
 }
 
-bool TSModul::RemoveInputBlock(int32_t index, bool undo) {
-    return HasGrowingInputs() && RemovePortBlock(index, undo, true);
-}
-bool TSModul::RemoveOutputBlock(int32_t index, bool undo) {
-    return HasGrowingOutputs() && RemovePortBlock(index, undo, false);
-}
-
 bool TSModul::KeepsUnwiredPorts() const {
     return IsStructureHolder() || IsCoreCell() || mType == ModuleType::kSnapValue ||
            mType == ModuleType::kSnapValueArray;
 }
 
 bool TSModul::OnInputUnwired(TInPort* port, bool undo) {
-    return port && !port->mpWire && HasGrowingInputs() && RemovePortBlock(port->GetIndex(), undo, true);
+    return port && !port->mpWire && RemovePortBlock(port->GetIndex(), undo, true);
 }
 
 bool TSModul::OnOutputUnwired(TOutPort* port, bool undo) {
-    return port && !port->mNumWires && HasGrowingOutputs() && RemovePortBlock(port->GetIndex(), undo, false);
+    return port && !port->mNumWires && RemovePortBlock(port->GetIndex(), undo, false);
 }
 
 void TSModul::SetGrowMin(int32_t blocks) {
@@ -311,9 +304,9 @@ void TSModul::TrimGrowingPorts() {
         mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition)
                                                           : CountOutputBlocks(this, *definition);
     for (int32_t i = mNumInPorts - 1; i >= 0; --i)
-        if (i < mNumInPorts) RemoveInputBlock(i, false);
+        if (i < mNumInPorts) RemovePortBlock(i, false, true);
     for (int32_t i = mNumOutPorts - 1; i >= 0; --i)
-        if (i < mNumOutPorts) RemoveOutputBlock(i, false);
+        if (i < mNumOutPorts) RemovePortBlock(i, false, false);
 }
 
 // ---- Kinds and handlers that the definition gives

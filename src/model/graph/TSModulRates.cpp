@@ -49,17 +49,17 @@ void TSModul::UpdateRateConstantsRecursive() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->UpdateRateConstantsRecursive();
 }
 
-void TSModul::ReinitSampleState(bool flag, bool notify) {
+void TSModul::ReinitSampleState() {
     if (Has(kHasDelayBuffer))
-        ResizeDelayState(flag);
+        ResizeDelayState(false);
     else if (IsSampler())
-        SampleMapChanged(flag, notify);
+        SampleMapChanged(false);
     else if (mType == ModuleType::kMonoTape || mType == ModuleType::kStereoTape)
         NotifySampleChanged(false, IsGuiThread() ? kGuiContext : kAudioContext);
 }
 
 void TSModul::ResetRuntimeState() {
-    ReinitSampleState(false, true);
+    ReinitSampleState();
     if (!mpMem || !mpMem->mpState) return;
     if (const auto reset = RoutinesOf(mType).reset) reset(*this);
 }
@@ -71,7 +71,7 @@ float TSModul::UpdateCpuUsage(bool measure) {
     } else if (measure && mpMem) {
         const AudioEngine& engine = *mpEnsemble->mAudioEngine;
         const auto lists = engine.LockLists(kGuiContext);
-        const int32_t entry = engine.FindAudioEntry(this, false);
+        const int32_t entry = engine.FindAudioEntry(this);
         if (entry >= 0) {
             load = engine.GetModuleLoad(entry);
         } else {

@@ -333,7 +333,7 @@ void TSModul::RemoveFromAudioTree() {
         }
         AudioEngine& engine = *mpEnsemble->mAudioEngine;
         engine.RetireFromChain(*mpMem);
-        engine.RemoveAudioModule(mpMem, false);
+        engine.RemoveAudioModule(mpMem);
         engine.RemoveControlModule(mpMem);
         for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].connections.clear();
         RemoveEventConnectionsFromFeeders();

@@ -63,7 +63,7 @@ void TSModul::ResizeDelayState(bool repick) {
     RefreshVoices(*this, repick);
 }
 
-void TSModul::SampleMapChanged(bool repick, bool) {
+void TSModul::SampleMapChanged(bool repick) {
     RefreshVoices(*this, repick);
     RefreshPanelViews(kRefreshAllAndLayout);
 }

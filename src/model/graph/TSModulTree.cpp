@@ -280,7 +280,7 @@ void TSModul::CollectSnapshotModules() {
 
 void TSModul::RebuildChildInstrumentLists(TSModul* module) {
     module->CollectChildInstruments();
-    module->mpEnsemble->mApp->UpdatePanelsetResizer();
+    module->mpEnsemble->mApp->RefreshPanelsets();
 }
 
 void TSModul::AddToOrderedArray(OrderedModArray& array, TSModul* module, bool undo) {

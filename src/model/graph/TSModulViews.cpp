@@ -63,7 +63,7 @@ void TSModul::SetPanelVisible(int32_t mask, bool on) {
 }
 
 void TSModul::RefreshProperties() { mpEnsemble->mApp->RefreshProperties(this); }
-void TSModul::OpenProperties(bool flag) { mpEnsemble->mApp->OpenProperties(this, flag); }
+void TSModul::OpenProperties() { mpEnsemble->mApp->OpenProperties(this); }
 
 void TSModul::OpenStructureWindow(void* window) {
     TSModul* holder = this;

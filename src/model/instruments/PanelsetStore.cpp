@@ -22,7 +22,7 @@ const PanelsetEntry* Panelset::FindEntry(const TSModul* instrument) const {
 // ---- Edits
 
 void PanelsetStore::MarkModified() { mEnsemble->MarkChanged(); }
-void PanelsetStore::RefreshLists(bool compact) { mEnsemble->mApp->RefreshPanelsets(compact); }
+void PanelsetStore::RefreshLists() { mEnsemble->mApp->RefreshPanelsets(); }
 
 bool PanelsetStore::IsPanelAs(const Panelset& set) const {
     Panelset panel;
@@ -78,7 +78,7 @@ void PanelsetStore::RecallPanelset(int32_t slot) {
     EndSolo(false);
     GetDocumentViews().CapturePanelset(*mEnsemble, mCurrentPanel);
     if (!IsPanelAs(before)) MarkModified();
-    RefreshLists(false);
+    RefreshLists();
 }
 
 void PanelsetStore::SoloInstrument(TSModul* instrument) {
@@ -91,7 +91,7 @@ void PanelsetStore::SoloInstrument(TSModul* instrument) {
     GetDocumentViews().ShowOnlyInstrument(*mEnsemble, *instrument);
     instrument->SelectAlone();
     MarkModified();
-    RefreshLists(false);
+    RefreshLists();
 }
 
 void PanelsetStore::EndSolo(bool apply) {
@@ -101,7 +101,7 @@ void PanelsetStore::EndSolo(bool apply) {
         GetDocumentViews().ApplyPanelset(*mEnsemble, *backup);
         MarkModified();
     }
-    RefreshLists(false);
+    RefreshLists();
 }
 
 // ---- Order
@@ -207,5 +207,5 @@ void PanelsetStore::RemapAfterLoad() {
             set->entries.try_emplace(mEnsemble->mRoot->mId, PanelsetEntry{root.mRect.left, root.mRect.top, 1});
     }
     Compact();
-    RefreshLists(false);
+    RefreshLists();
 }

@@ -70,7 +70,7 @@ private:
 
     bool IsPanelAs(const Panelset& set) const;
     void MarkModified();
-    void RefreshLists(bool compact);
+    void RefreshLists();
 
     TEnsemble* mEnsemble;
     std::vector<std::unique_ptr<Panelset>> mSlots;

@@ -131,7 +131,7 @@ void TEnsemble::Clear() {
         mEnsCom->ClearOscConnections();
         mEnsCom->ClearMorphInstruments();
         mEnsCom->ResetLearning(false);
-        mApp->UpdatePanelsetResizer();
+        mApp->RefreshPanelsets();
         mApp->CloseAllStructureWindows();
         mApp->ClosePanelWindow();
         mApp->OnEnsembleClearing();
@@ -158,7 +158,7 @@ void TEnsemble::Clear() {
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
         mPanelsetStore->Reset();
-        mApp->UpdatePanelsetResizer();
+        mApp->RefreshPanelsets();
     }
     mRoot->mId = 0;
     mNextModuleId = 1;

@@ -286,8 +286,8 @@ public:
     void RemoveFromAutomationOrder(TInstr* instrument);
     void RepackAutomationIdsAfter(TInstr* instrument, bool takeItsBase);
     void SwapAutomationOrder(TInstr* a, TInstr* b);
-    void MoveAutomationInstrumentUp(TInstr* instrument, bool undo);
-    void MoveAutomationInstrumentDown(TInstr* instrument, bool undo);
+    void MoveAutomationInstrumentUp(TInstr* instrument);
+    void MoveAutomationInstrumentDown(TInstr* instrument);
     TInstr* FindAutomationInstrument(int32_t& id) const;  // id becomes the instrument's own
     TSrcVar* FindAutomationParam(int32_t id) const;
     float GetAutomationValue(int32_t id) const;

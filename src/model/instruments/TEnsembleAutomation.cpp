@@ -86,7 +86,7 @@ void TEnsemble::SwapAutomationOrder(TInstr* a, TInstr* b) {
     RepackAutomationIdsAfter(first->instrument, false);
 }
 
-void TEnsemble::MoveAutomationInstrumentUp(TInstr* instrument, bool undo) {
+void TEnsemble::MoveAutomationInstrumentUp(TInstr* instrument) {
     const auto it = Find(mAutomationList, instrument);
     if (it == mAutomationList.end()) return;
     const bool isFirst = it == mAutomationList.begin();
@@ -97,15 +97,15 @@ void TEnsemble::MoveAutomationInstrumentUp(TInstr* instrument, bool undo) {
     else
         command = std::make_unique<SwapAutomationInstrCmd>(instrument, std::prev(it)->instrument);
     command->SetName("Automation Instrument Up");
-    RunCommand(std::move(command), undo ? mCommandManager : nullptr);
+    mCommandManager->Execute(command.release());
 }
 
-void TEnsemble::MoveAutomationInstrumentDown(TInstr* instrument, bool undo) {
+void TEnsemble::MoveAutomationInstrumentDown(TInstr* instrument) {
     const auto it = Find(mAutomationList, instrument);
     if (it == mAutomationList.end() || std::next(it) == mAutomationList.end()) return;
     auto command = std::make_unique<SwapAutomationInstrCmd>(instrument, std::next(it)->instrument);
     command->SetName("Automation Instrument Down");
-    RunCommand(std::move(command), undo ? mCommandManager : nullptr);
+    mCommandManager->Execute(command.release());
 }
 
 // ---- Parameters by their number in the whole ensemble

@@ -199,7 +199,7 @@ public:
     void RegisterReceivesBelow(TSModul* module);
     void RebuildSendList();
     void RebuildReceiveList();
-    void OfferSendsToReceive(TSModul* receive, bool update);
+    void OfferSendsToReceive(TSModul* receive);
     void RefreshReceiveViews();
 
     // ---- Host automation
@@ -295,7 +295,7 @@ public:
     void MoveSnapshot(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     bool RenameSnapshot(int32_t slot, const TStr& name);
     SnapPlace DecodePlace(int32_t code) const;  // none when the bank is gone
-    void StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode, EventContext ctx);
+    void StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, int32_t mode, EventContext ctx);
     void CopyChildRecalls(int32_t fromBank, int32_t fromSlot, int32_t toBank, int32_t toSlot);
     void DeleteChildRecalls(int32_t bank, int32_t slot);
     void StoreBackupSnapshot();  // the first time since the last recall

@@ -86,7 +86,7 @@ void TInstr::RebuildReceiveList() {
     RegisterReceivesBelow(mModule);
 }
 
-void TInstr::OfferSendsToReceive(TSModul* receive, bool /*update*/) {
+void TInstr::OfferSendsToReceive(TSModul* receive) {
     if (mStreamMode == kReading || !IsReceiveRegistered(receive)) return;
     int32_t index = 0;
     for (const auto& [id, send] : mSendMap) receive->AddReceiveEntry(send, index++, id);

@@ -49,7 +49,7 @@ void CtrlViewData::SetVisible(bool on) {
         ShowInParentPanel();
     else
         DestroyView();
-    if (mpModule && mpModule->mType == ModuleType::kInstrument) mpModule->mpEnsemble->mApp->UpdatePanelsetResizer();
+    if (mpModule && mpModule->mType == ModuleType::kInstrument) mpModule->mpEnsemble->mApp->RefreshPanelsets();
 }
 
 static void TellOfChange(CtrlViewData& record, int32_t mask) {

@@ -49,7 +49,7 @@ void InstrViewData::SetAvailableInPanelset(bool on) {
     if (on == mAvailableInPanelset) return;
     mAvailableInPanelset = on;
     DocumentHost* app = mpModule->mpEnsemble->mApp;
-    if (!app->GetFileOperation()) app->UpdatePanelsetResizer();
+    if (!app->GetFileOperation()) app->RefreshPanelsets();
 }
 
 constexpr int32_t kMinimizedInFiles = 1000;  // added to the panel's number

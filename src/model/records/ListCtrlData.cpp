@@ -29,14 +29,14 @@ void ListCtrlData::NumberEntries() {
     for (int32_t i = 0; i < GetEntryCount(); ++i) mEntries[i].mFormerIndex = i;
 }
 
-int32_t ListCtrlData::AppendEntry(bool named) {
-    mEntries.push_back(named ? MakeEntry(GetEntryCount() + 1) : ListEntry());
+int32_t ListCtrlData::AppendEntry() {
+    mEntries.push_back(MakeEntry(GetEntryCount() + 1));
     return GetEntryCount() - 1;
 }
 
 void ListCtrlData::SetEntryCount(int32_t count) {
     count = std::clamp(count, 0, kMaxEntries);
-    while (GetEntryCount() < count) AppendEntry(true);
+    while (GetEntryCount() < count) AppendEntry();
     mEntries.resize(count);
 }
 

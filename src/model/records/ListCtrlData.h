@@ -25,7 +25,7 @@ public:
     const std::vector<ListEntry>& GetEntries() const { return mEntries; }
     void SetEntries(const std::vector<ListEntry>& entries) { mEntries = entries; }
     void NumberEntries();
-    int32_t AppendEntry(bool named);  // its index
+    int32_t AppendEntry();  // its index
     void SetEntryCount(int32_t count);
     void InsertEntry(int32_t index);
     void RemoveEntry(int32_t index);

@@ -95,7 +95,7 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
             mSelectedSnapshot = slot;
             mSnapshotName = name;
         }
-        StoreChildSnapshots(bank, slot, name, true, childMode, ctx);
+        StoreChildSnapshots(bank, slot, name, childMode, ctx);
         const EngineHold hold(*mEnsemble, ctx);  // only now: those inside may have had questions
         FinishStore(slot, ctx);
         manager.Register(atHand.release());
@@ -103,8 +103,7 @@ void TInstr::StoreUndoable(int32_t slot, const TStr& name, int32_t childMode, Ev
 }
 
 // Instruments inside store snapshots of their own, or remember which of theirs belongs to this one.
-void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, bool undo, int32_t mode,
-                                 EventContext ctx) {
+void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, int32_t mode, EventContext ctx) {
     for (int32_t i = 0; i < mChildInstruments.Count(); ++i) {
         TInstr* child = mChildInstruments[i];
         if (!child->mStoreByParent && !child->mRecallByParent) continue;
@@ -114,7 +113,7 @@ void TInstr::StoreChildSnapshots(int32_t bank, int32_t slot, const TStr& name, b
             const int32_t stored = mode == kParentsSlot
                                        ? child->InsertSnapshot(slot, name, ctx)
                                        : child->StoreSnapshot(child->FindSlotForParent(bank, slot, mode == kAppend),
-                                                              name, undo, mode, ctx);
+                                                              name, true, mode, ctx);
             if (IsUserSlot(stored)) own = {child->GetCurrentBankNumber(), stored};
         }
         const EngineHold hold(*mEnsemble, ctx);

@@ -129,7 +129,7 @@ bool PanelView::RunPanelCommand(int32_t command) {
             for (CtrlView* view : CollectSelectedDataViews(*this, true)) view->PasteData();
             return true;
         case Command::kOwnerStructure: mpModule->OpenStructureWindow(nullptr); return true;
-        case Command::kOwnerProperties: mpModule->OpenProperties(true); return true;
+        case Command::kOwnerProperties: mpModule->OpenProperties(); return true;
         case Command::kOwnerSnapshots:
             GetViewHost().ShowInstrumentInSnapshotWindow(mpModule->mpInstr, true);
             return true;

@@ -137,7 +137,7 @@ bool ModView::OnLeftDouble(MouseButtonEventData& mouse) {
     if (mpModule->GetStructViewData() && !mLayout.label.Contains({mouse.x, mouse.y}))
         GetStructView().RequestOpenStructure(mpModule, mouse.modifiers & kAlt);
     else
-        mpModule->OpenProperties(true);
+        mpModule->OpenProperties();
     return true;
 }
 

@@ -159,7 +159,7 @@ void ModView::RenumberPortLabels() {
 void ModView::RunBoxCommand(int32_t command) {
     int32_t unused = 0;
     switch (command) {
-        case Command::kModuleProperties: return mpModule->OpenProperties(true);
+        case Command::kModuleProperties: return mpModule->OpenProperties();
         case Command::kLoadMap: mpModule->SamplerOpenMapFile(); return;
         case Command::kReloadTapedeckAudio: return mpModule->SamplerReload();
         case Command::kBoxSaveAs: return GetViewHost().SaveModuleAs(mpModule);

@@ -212,7 +212,7 @@ void PortView::RunPortCommand(int32_t command) {
                 new MutePortCmd(GetPort(), !IsMuted(), mIsInput ? "Mute Inport" : "Mute Outport"));
         case Command::kRenamePort: return mBox.EditPortLabel(*this);
         case Command::kPortProperties:
-            if (GetPort()->mpInnerTerminal) GetPort()->mpInnerTerminal->OpenProperties(true);
+            if (GetPort()->mpInnerTerminal) GetPort()->mpInnerTerminal->OpenProperties();
     }
 }
 

@@ -99,7 +99,7 @@ void StructView::RunStructureCommand(int32_t command) {
             ensemble.mRoot->DeselectTree();
             std::for_each_n(structure.mppChild, structure.mNumChildren, std::mem_fn(&TSModul::Select));
             return;
-        case Command::kOwnerProperties: return structure.OpenProperties(true);
+        case Command::kOwnerProperties: return structure.OpenProperties();
         case Command::kParent: return OpenParent(false);
         case Command::kParentWindow: return OpenParent(true);
         case Command::kLockEnsemble: return ensemble.SetProtected(true);

@@ -42,7 +42,7 @@ TEST(PropertiesWindowThreads, OpensOnADoubleClickAndComesBackWhereItWas) {
         EXPECT_FALSE(program.FindWindow("Properties"));
         TSModul* const fader = program.Root()->FindByType(ModuleType::kFader);
         ASSERT_TRUE(fader);
-        program.App().OpenProperties(fader, true);
+        program.App().OpenProperties(fader);
         program.Tick();
         EXPECT_EQ(PropertiesProgram::Read(*program.FindControl(FormId::kPropertiesLabel, kLabelField)),
                   fader->mName.Text());

@@ -372,7 +372,7 @@ TEST(Grains, EachVoiceHasItsOwnNote) {
         Media patch(type, 5);
         patch.AddSample(Media::Tone(441, 44100))->lowVelocity = 1;
         patch.module->mpSampleMap->RebuildGrid();
-        patch.module->SampleMapChanged(true, true);
+        patch.module->SampleMapChanged(true);
         patch.Wire(patch.doc.Add(ModuleType::kNotePitch, patch.instrument), "P");
         patch.Wire(patch.doc.Add(ModuleType::kGate, patch.instrument), "G");
         EXPECT_LT(Media::Peak(patch.Play(1000)), 1e-6f);

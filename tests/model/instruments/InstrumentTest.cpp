@@ -85,7 +85,7 @@ TEST_F(Instruments, HostRangesLieSideBySide) {
         return std::vector<int32_t>{instrument.mAutomationBase, second.mAutomationBase, third.mAutomationBase};
     };
     EXPECT_EQ(bases(), (std::vector<int32_t>{0, 100, 200}));
-    ensemble.MoveAutomationInstrumentUp(&second, true);
+    ensemble.MoveAutomationInstrumentUp(&second);
     EXPECT_EQ(bases(), (std::vector<int32_t>{100, 0, 200}));
     doc.Undo();
     EXPECT_EQ(bases(), (std::vector<int32_t>{0, 100, 200}));

@@ -75,7 +75,7 @@ class PrpFuncListForm : public PropertiesForm {
         const int32_t row = Get<ListControl2>(kEntries).GetSingleSelectedRow();
         const auto gaps = static_cast<float>(CountEntries() - 1);
         if (id == kAppend && CountEntries() < ListCtrlData::kMaxEntries)
-            Edit("Add List entry", [](ListCtrlData& list) { list.AppendEntry(true); });
+            Edit("Add List entry", [](ListCtrlData& list) { list.AppendEntry(); });
         if (id == kInsert && row >= 0 && CountEntries() < ListCtrlData::kMaxEntries)
             Edit("Insert List entry", [row](ListCtrlData& list) { list.InsertEntry(row); });
         if (id == kDelete && row >= 0) Edit("Remove List entry", [row](ListCtrlData& list) { list.RemoveEntry(row); });

@@ -131,7 +131,7 @@ namespace SnapArrayPage {
 enum ControlId : int32_t { kSize = 6, kSelfIteration = 15, kEventsThru = 19 };
 
 BaseCommand* Resize(TSModul* module, int32_t size) {
-    module->ResizeSnapArray(size, true);
+    module->ResizeSnapArray(size);
     return nullptr;
 }
 

@@ -124,8 +124,8 @@ ControlEventHandler BindAllControls(int32_t id, bool on) {
 
 void RearrangeIds(TInstr& instrument, int32_t action) {
     enum { kUp, kDown, kCompress, kSortAndCompress };
-    if (action == kUp) instrument.mEnsemble->MoveAutomationInstrumentUp(&instrument, true);
-    if (action == kDown) instrument.mEnsemble->MoveAutomationInstrumentDown(&instrument, true);
+    if (action == kUp) instrument.mEnsemble->MoveAutomationInstrumentUp(&instrument);
+    if (action == kDown) instrument.mEnsemble->MoveAutomationInstrumentDown(&instrument);
     if (action == kCompress) instrument.CompressAutomationIds();
     if (action == kSortAndCompress) instrument.SortAndCompressAutomationIds();
     instrument.mEnsemble->mApp->NotifyHostParametersChanged();
