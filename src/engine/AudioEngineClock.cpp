@@ -165,7 +165,12 @@ void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     if (!mClockRunning) return;
     LeaveOff(ctx);
     mClockPosition += count;
-    mNumMoves += mUntoldStart != 1;  // those who hear of a start begin there
+    ++mNumMoves;
+    if (mUntoldStart == 1) {  // was missed too: what it starts begins with the next bar
+        constexpr int32_t kTicksPerBar = 96;
+        mStartClock = (mClockPosition + kTicksPerBar) / kTicksPerBar * kTicksPerBar;
+        if (mRecStartMode == kByClock) mpDecks->RunWithClock();
+    }
     ShowSongPosition();
     LocateMidiFile(*this, static_cast<int32_t>(GetClock()), ctx);
 }

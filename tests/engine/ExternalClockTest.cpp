@@ -108,21 +108,26 @@ TEST(ExternalClock, TheSongMovesOnWhileNothingIsPlayed) {
 TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     DrumMachine machine;
     machine.doc.host.hasAudioThread = false;
-    TSModul *const pulse = machine.doc.Add(ModuleType::kSyncPulse), *const count = machine.doc.Add("Counter"),
+    TSModul *const startStop = machine.doc.Add(ModuleType::kStartStop),
+                   *const pulse = machine.doc.Add(ModuleType::kSyncPulse),
                    *const sequencer = machine.doc.Add(ModuleType::kSequencer6),
+                   *const clock = machine.doc.Add(ModuleType::kClock), *const loop = machine.doc.Add("Beat Loop"),
                    *const out = machine.doc.Add("Audio Out");
     pulse->mSyncA = 6;
     pulse->mSyncB = 3;
-    machine.doc.Wire(pulse, 0, count, 1);
     machine.doc.Wire(pulse, 0, sequencer, 0);
-    machine.doc.Wire(count, 0, out, 0);
-    machine.doc.Wire(sequencer, 0, out, 1);
+    machine.doc.Wire(startStop, 1, sequencer, 1);
+    machine.doc.Wire(sequencer, 0, out, 0);
+    machine.doc.Wire(clock, 0, loop, 0);
+    machine.doc.Wire(startStop, 1, loop, 1);
+    machine.doc.Wire(loop, 0, out, 1);
     machine.doc.host.hasAudioThread = true;
     const auto rest = [&](int32_t ticks) { machine.Send(0xF8, ticks), machine.sent += ticks; };
     const auto locate = [&](int32_t sixteenths) { machine.Send(0xF2, sixteenths), machine.sent = sixteenths * 6; };
     const struct {
         const char* name;
         std::function<void()> move;
+        int32_t begin = 0;
     } moves[] = {
         {"start", [&] { machine.Send(0xFA); }},
         {"a pause of the sound", [&] { rest(60); }},
@@ -131,13 +136,15 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"on to another place", [&] { machine.Send(0xFC), locate(100), machine.Send(0xFB); }},
         {"back, while it plays", [&] { locate(17); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
+        {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };
-    for (const auto& [name, move] : moves) {
+    for (const auto& [name, move, begin] : moves) {
         move();
         machine.Play(45, 120);
-        const int32_t step = (machine.engine.mClockPosition + 1) / 6;  // a tick may be a moment late
-        EXPECT_EQ(count->GetOutputValue(0, 0), step + 1) << name;
-        EXPECT_EQ(sequencer->GetOutputValue(0, 2), step % 6 + 1) << name;
+        const int32_t ticks = machine.engine.mClockPosition - begin;
+        EXPECT_EQ(sequencer->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
+        EXPECT_EQ(loop->GetOutputValue(0, 4), (ticks + 3) / 6 % 16) << name;  // tells it half a 16th early
+        EXPECT_EQ(loop->GetOutputValue(0, 5), ticks / 6) << name;
     }
 }
 

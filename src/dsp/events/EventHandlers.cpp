@@ -55,10 +55,9 @@ void EventVoice::SendOnly(float value, int output) const {
     }
 }
 
-int32_t EventVoice::CountPulses(int word) const {
+int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const {
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
-    if (!engine.IsAtTick()) return 1;
-    int32_t &last = Get<int32_t>(word), &distance = Get<int32_t>(word + 1), &moves = Get<int32_t>(word + 2);
+    if (mContext != kAudioContext || !engine.IsAtTick()) return 1;  // a key, or another clock
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
     if (std::exchange(moves, engine.mNumMoves) < engine.mNumMoves && distance > 0)
         return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));

@@ -30,10 +30,9 @@ public:
         mRecord->SetOutputAndSend(word, value, output, mContext);
     }
 
-    // For how many an event counts that a sequencer or counter has got. If the song's clock sends it and the song has
-    // moved without being played, also for those that would have come there. Keeps in three words where the last one
-    // came, their distance, and how often the song had moved.
-    int32_t CountPulses(int word) const;
+    // How many steps a sequencer moves on with an event from the song's clock: also those where the song has moved
+    // without being played. It keeps where the last event came, their distance, and the engine's mNumMoves.
+    int32_t CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const;
 
     // After a change that the module's panel draws.
     void RefreshViews() const;

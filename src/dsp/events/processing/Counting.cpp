@@ -15,7 +15,7 @@ static bool IsRepeat(EventVoice v, int word, float value) {
 
 // ---- Accumulator and Counter
 
-enum { kTotal, kLastSet, kLastPulse, kDistance };
+enum { kTotal, kLastSet };
 
 // What is no number would stay in the total for ever.
 static float Finite(float x) { return std::isfinite(x) ? x : 0; }
@@ -23,14 +23,9 @@ static float Finite(float x) { return std::isfinite(x) ? x : 0; }
 static void Add(EventVoice v, float x) { v.Send(kTotal, Finite(v[kTotal]) + (v.IsReplay() ? 0 : Finite(x))); }
 static void SetTotal(EventVoice v, float x) { v.Send(kTotal, IsRepeat(v, kLastSet, x) ? v[kTotal] : x); }
 
-static void SetCount(EventVoice v, float x) {
-    v.Get<int32_t>(kDistance) = 0;
-    SetTotal(v, x);
-}
 template <int step>
 static void Count(EventVoice v, float x) {
-    if (x > 0)
-        v.Send(kTotal, Finite(v[kTotal]) + static_cast<float>(v.IsReplay() ? 0 : step * v.CountPulses(kLastPulse)));
+    if (x > 0) v.Send(kTotal, Finite(v[kTotal]) + static_cast<float>(v.IsReplay() ? 0 : step));
 }
 
 // ---- Frequency Divider: high for the first part of every N triggers
@@ -73,6 +68,6 @@ static const HandlerRegistration handlers{
     {HandlerId::kAccumulatorSet, VoiceHandler<SetTotal>},
     {HandlerId::kCounterUp, VoiceHandler<Count<1>>},
     {HandlerId::kCounterDown, VoiceHandler<Count<-1>>},
-    {HandlerId::kCounterSet, VoiceHandler<SetCount>},
+    {HandlerId::kCounterSet, VoiceHandler<SetTotal>},
     {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };

@@ -69,7 +69,7 @@ bool Crosses(Voice v, int word, bool high) {
 template <int steps>
 struct StepSequencer {
     enum Input { kClock, kReset, kGateLevel, kStep1, kNumInputs = kStep1 + steps };
-    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNext, kPulse, kDistance, kMoves, kNumWords };
+    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNext, kLast, kDistance, kMoves, kNumWords };
 
     template <class Voice>
     static void Render(Voice v) {
@@ -80,8 +80,8 @@ struct StepSequencer {
             Sender(v).Send(kGate, 0, 1);
             return;
         }
-        const int32_t missed = (Sender(v).CountPulses(kPulse) - 1) % steps;
-        const int32_t step = (v.Int(kNext) + missed + steps) % steps;
+        const int32_t moved = Sender(v).CountSteps(v.Int(kLast), v.Int(kDistance), v.Int(kMoves)) - 1;
+        const int32_t step = (v.Int(kNext) + moved % steps + steps) % steps;
         v.Int(kNext) = (step + 1) % steps;
         Sender(v).Send(kOut, v.Input(kStep1 + step), 0);
         Sender(v).Send(kGate, v.Input(kGateLevel), 1);
@@ -90,7 +90,7 @@ struct StepSequencer {
 
     static void JoinVoice(EventVoice v) {
         v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
-        for (const int word : {kNext, kPulse, kDistance, kMoves})  // in step with the others
+        for (const int word : {kNext, kLast, kDistance, kMoves})  // in step with the others
             v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
     }
 };

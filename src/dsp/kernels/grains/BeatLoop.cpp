@@ -60,9 +60,18 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     mFadePhase = 1;
 }
 
+// Without playing. Positions count from the middle of the 16th before.
+void BeatLoopState::MoveOn(int32_t ticks) {
+    const auto positionAt = [](int64_t tick) { return (tick - 1 + kLead) / kTicksPer16th; };
+    const int64_t before = std::exchange(mTickCount, std::max<int64_t>(mTickCount + ticks, 1));
+    mPos16 += static_cast<int32_t>(positionAt(mTickCount) - positionAt(before));
+}
+
 void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    const int32_t ticks = v.CountSteps(voice.mLastTick, voice.mTickDistance, voice.mMoves);
+    if (voice.mTickCount) voice.MoveOn(ticks - 1);
     const int64_t tick = voice.mTickCount;
     const int64_t expected = voice.mTickInterval, interval = std::exchange(voice.mTickCounter, 0);
     voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;

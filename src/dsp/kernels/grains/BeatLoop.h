@@ -30,6 +30,7 @@ private:
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
     int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
+    void MoveOn(int32_t ticks);
     void Silence();
     void EndFade() {
         mFadePhase = 1;
@@ -41,6 +42,7 @@ private:
     int32_t mPos16 = 0;
     int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
     int64_t mTickCount = 0;       // since the reset
+    int32_t mLastTick = 0, mTickDistance = 1, mMoves = 0;  // see CountSteps
     bool mShowEntryPending = false;
     bool mIsSounding = false;
     bool mHasPaused = false;  // the clock, before its last tick; two long intervals in a row are a slow tempo

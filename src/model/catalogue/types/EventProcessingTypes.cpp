@@ -31,7 +31,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "The count.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 5,
+        .mNumStateWords = 2,
         .mInfo = "Counts events up and down.",
     },
     {
