@@ -1,7 +1,5 @@
 #include "model/graph/TInPort.h"
 
-#include <stdexcept>
-
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TOutPort.h"
@@ -35,12 +33,7 @@ int32_t TInPort::GetIndex() const {
 
 const IPDefinition* TInPort::GetDefinition() const {
     const int32_t index = mpModule->mpDefinition ? GetIndex() : -1;
-    if (index < 0) return nullptr;
-    try {
-        return &mpModule->mpDefinition->InputDefinition(index);
-    } catch (const std::out_of_range&) {
-        return nullptr;  // a definition need not speak of every port
-    }
+    return index < 0 ? nullptr : &mpModule->mpDefinition->InputDefinition(index);
 }
 
 const PDefinition* TInPort::FindDefinition() const { return GetDefinition(); }

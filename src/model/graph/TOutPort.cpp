@@ -1,7 +1,5 @@
 #include "model/graph/TOutPort.h"
 
-#include <stdexcept>
-
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
@@ -35,12 +33,7 @@ int32_t TOutPort::GetIndex() const {
 
 const OPDefinition* TOutPort::GetDefinition() const {
     const int32_t index = mpModule->mpDefinition ? GetIndex() : -1;
-    if (index < 0) return nullptr;
-    try {
-        return &mpModule->mpDefinition->OutputDefinition(index);
-    } catch (const std::out_of_range&) {
-        return nullptr;
-    }
+    return index < 0 ? nullptr : &mpModule->mpDefinition->OutputDefinition(index);
 }
 
 const PDefinition* TOutPort::FindDefinition() const { return GetDefinition(); }

@@ -37,13 +37,13 @@ void TParamUnitsParams::Write(TInOut& out) const {
     out.WriteFloat(mFactor2);
 }
 
-TStr TParamUnitsParams::FormatValue(float value, bool flag) const {
+TStr TParamUnitsParams::FormatValue(float value, bool toLast) const {
     switch (mUnitKind) {
         case kInteger: return TStr::ConstructFormatted("%d", Truncate(value));
-        case kMilliseconds: return TStr::ConstructFormatted("%.1f ms", ToDisplay(value, flag));
+        case kMilliseconds: return TStr::ConstructFormatted("%.1f ms", ToDisplay(value, toLast));
         case kMusicalTime: return FormatMusicalTime(value);
-        case kNoteName: return TStr::ConstructNoteName(Truncate(ToDisplay(value, flag)));
-        default: return TStr::ConstructFormatted("%.4f", ToDisplay(value, flag));
+        case kNoteName: return TStr::ConstructNoteName(Truncate(ToDisplay(value, toLast)));
+        default: return TStr::ConstructFormatted("%.4f", ToDisplay(value, toLast));
     }
 }
 
@@ -57,9 +57,9 @@ TStr TParamUnitsParams::FormatMusicalTime(float value) const {
     return TStr::ConstructFormatted("%d:%d:%d", beats / mBeatsPerBar + 1, beats % mBeatsPerBar + 1, rest);
 }
 
-float TParamUnitsParams::GetDivisor(bool flag) const {
+float TParamUnitsParams::GetDivisor(bool toLast) const {
     switch (mUnitKind) {
-        case kFraction: return mTotalLength > 1 ? mTotalLength - flag : 1.0f;
+        case kFraction: return mTotalLength > 1 ? mTotalLength - toLast : 1.0f;
         case kMilliseconds: return mUnitLength * 0.001f;
         case kMusicalTime: return mTickLength;
         default: return 1;

@@ -15,12 +15,14 @@ public:
     int32_t Read(TInOut& in);  // returns the record's size
     void Write(TInOut& out) const;
 
-    // With the flag, fractions count from the first to the last raw unit instead of to the end.
-    TStr FormatValue(float value, bool flag) const;
-    float GetDivisor(bool flag) const;  // raw units in a shown one
-    float ToDisplay(float value, bool flag) const { return value / GetDivisor(flag); }
-    float FromDisplay(float value, bool flag) const { return value * GetDivisor(flag); }
-    float GetTotalInUnits(bool flag) const { return mUnitKind == kFraction ? 1.0f : mTotalLength / GetDivisor(flag); }
+    // Fractions count from the first raw unit to the end, or to the last one.
+    TStr FormatValue(float value, bool toLast) const;
+    float GetDivisor(bool toLast) const;  // raw units in a shown one
+    float ToDisplay(float value, bool toLast) const { return value / GetDivisor(toLast); }
+    float FromDisplay(float value, bool toLast) const { return value * GetDivisor(toLast); }
+    float GetTotalInUnits(bool toLast) const {
+        return mUnitKind == kFraction ? 1.0f : mTotalLength / GetDivisor(toLast);
+    }
     float GetBeatsInTotal() const;
 
     // Refuses a kind whose time base isn't known.
