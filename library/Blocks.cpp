@@ -162,6 +162,12 @@ Stereo AddReverb(Part part, Stereo sound, double column, double level, double se
             part.Sum({sound.right, part.Product({right, volume})})};
 }
 
+// Many keys at full force, or a knob at its end, would otherwise be cut off at the loudspeakers.
+static Stereo AddLimit(Part part, Stereo sound) {
+    const auto addSide = [&](Signal side) { return part.Add(ModuleType::kShaper2, {0.7, 0.25, -0.7, 0.25, side}); };
+    return {addSide(sound.left), addSide(sound.right)};
+}
+
 Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects) {
     Part part =
         instrument.AddSection("Effects", place, "Chorus, echo and reverb, for all voices together.", Part::kOneVoice);
@@ -169,8 +175,9 @@ Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& e
                       effects.chorusRate);
     sound = AddEcho(part.AddGroup("Echo", "Two delays that feed each other: the repeats change sides."), sound, 2,
                     effects.echo, effects.echoMilliseconds);
-    return AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."), sound,
-                     5, effects.reverb, effects.reverbLength);
+    sound = AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."),
+                      sound, 5, effects.reverb, effects.reverbLength);
+    return AddLimit(part.AddGroup("Limit", "Holds back what is louder than 0.7."), sound);
 }
 
 // ---- Displays

@@ -65,6 +65,19 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
     }
 }
 
+TEST_P(FactoryLibrary, EightKeysAtFullForceAreNotCutOff) {
+    TestDocument doc;
+    Open(doc);
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
+        instrument.RecallSnapshot(slot, kGuiContext);
+        doc.Play(4410);
+        for (int32_t note = 36; note < 44; ++note) instrument.NoteOn(note, 1, false, kGuiContext);
+        EXPECT_LT(Loudest(doc.Play(20000)), 1) << instrument.GetSnapshotName(slot).c_str();
+        for (int32_t note = 36; note < 44; ++note) instrument.NoteOff(note, 0, false, kGuiContext);
+    }
+}
+
 // What lies far above most sounds: a step in them sticks out there, a quarter as high as it is.
 struct Highs {
     float GetPeak(const std::vector<float>& samples) {
