@@ -334,6 +334,7 @@ public:
     void SetMono();
     void ClearMono();
     bool IsForcedMono() const { return mFlags & kForcedMono; }
+    bool HasMonoSwitch() const;
     int32_t NumVoices() const;  // 1 when forced mono or mono by type, else the instrument's
     void ApplyVoiceCount();     // to what keeps something for each voice
     void ApplyVoiceCountsRecursive();

@@ -145,6 +145,13 @@ void TSModul::UnsoloTree() {
 
 // ---- Mono
 
+// What goes into an instrument and out of it has one voice.
+bool TSModul::HasMonoSwitch() const {
+    const bool isTerminal = mType == ModuleType::kIn || mType == ModuleType::kOut;
+    return mpDescriptor && mpDescriptor->mMonoSwitchAllowed &&
+           !(isTerminal && mpParent && mpParent->mType == ModuleType::kInstrument);
+}
+
 void TSModul::SetMono() {
     if (mType != ModuleType::kVoiceSpreader) ForceMonoTree();
     ApplyVoiceCount();
@@ -170,7 +177,7 @@ void TSModul::ForceMonoTree() {
 }
 
 void TSModul::ClearMonoTree() {
-    if (!(mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
+    if (!(mFlags & kForcedMono) || !HasMonoSwitch()) return;
     mFlags &= ~kForcedMono;
     UpdatePortsForVoices(*this, &Port::MakePoly);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ClearMonoTree();

@@ -194,7 +194,7 @@ bool ModView::DoCommand(int32_t command, int32_t phase, int32_t& result) {
         case Command::kBoxStructureWindow: enabled = CanOpenStructure(); break;
         case Command::kBoxMute: checked = mpModule->mStateBits & TSModul::kMuted; break;
         case Command::kBoxMono:
-            enabled &= mpModule->mpDescriptor->mMonoSwitchAllowed;
+            enabled &= mpModule->HasMonoSwitch();
             checked = mpModule->IsForcedMono();
             break;
         case Command::kBoxSolo:

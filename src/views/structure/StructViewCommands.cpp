@@ -35,8 +35,7 @@ struct SelectionSwitch {
 
     bool Concerns(const TSModul& module) const {
         if (!module.mSelected) return false;
-        if (isMono && (module.mType == ModuleType::kInstrument || !module.mpDescriptor->mMonoSwitchAllowed))
-            return false;
+        if (isMono && (module.mType == ModuleType::kInstrument || !module.HasMonoSwitch())) return false;
         if (direction == kToggle) return true;
         const ModView* box = module.mpStructView->mpBox;
         return IsOn(module) == (direction == kOff) && box &&

@@ -87,18 +87,21 @@ TEST_F(SavingAgain, KeepsStoredSamplesAndEditedCells) {
 }
 
 TEST_F(SavingAgain, KeepsMonoOfEveryType) {
-    for (int32_t type = 0; type < kNumModuleTypes; ++type) {
+    for (int32_t i = 0; i < 2 * kNumModuleTypes; ++i) {
+        const int32_t type = i / 2;
+        const bool isInMacro = i % 2;
         const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
         if (!descriptor || !descriptor->mMonoSwitchAllowed || type == ModuleType::kInstrument ||
             type == ModuleType::kOldQuantize)  // another type takes its place
             continue;
-        SCOPED_TRACE(descriptor->mName);
+        SCOPED_TRACE(std::string(descriptor->mName) + (isInMacro ? " in a macro" : ""));
         HeardDocument saved;
-        TSModul* const module = saved.Add(type, saved.Add(ModuleType::kMacro, saved.Instrument(4)));
+        TSModul* const instrument = saved.Instrument(4);
+        TSModul* const module = saved.Add(type, isInMacro ? saved.Add(ModuleType::kMacro, instrument) : instrument);
         if (module->IsMacro())
             for (const int32_t terminal : {ModuleType::kIn, ModuleType::kOut}) saved.Add(terminal, module);
         const std::string before = saved.Save();
-        saved.ensemble.mCommandManager->Execute(new SetMonoCmd(module, true));
+        saved.ensemble.mCommandManager->Execute(new SetMonoCmd(module, !module->IsForcedMono()));
         const std::string bytes = saved.Save();
         saved.Undo();
         EXPECT_TRUE(saved.Save() == before) << "undo";
@@ -106,10 +109,10 @@ TEST_F(SavingAgain, KeepsMonoOfEveryType) {
         EXPECT_TRUE(saved.Save() == bytes) << "redo";
         doc.Open(bytes);
         EXPECT_TRUE(doc.Save() == bytes);
-        const TSModul* const opened = doc.Root()->FindByType(ModuleType::kMacro)->mppChild[0];
+        const TSModul* const opened = (isInMacro ? Child(1)->mppChild[0] : Child(1))->mppChild[0];
         EXPECT_EQ(opened->IsForcedMono(), module->IsForcedMono());
-        for (int32_t i = 0; i < module->mNumInPorts; ++i)
-            EXPECT_EQ(opened->mppInPort[i]->mKind, module->mppInPort[i]->mKind);
+        for (int32_t k = 0; k < module->mNumInPorts; ++k)
+            EXPECT_EQ(opened->mppInPort[k]->mKind, module->mppInPort[k]->mKind);
     }
 }
 
