@@ -45,22 +45,28 @@ static void FollowTicks(AudioEngine& engine, int32_t count, float error, float l
     engine.mTempo = 2.5f * engine.mNominalTicksPerSample / engine.mInvRate;
 }
 
-// After a silence the tempo may be any other. The first intervals tell it, and each tick where the song is. False once
-// that is known.
+// After a silence the tempo may be any other. The first intervals tell it, and each tick where the song is. A tempo
+// that is known holds as long as the ticks come where it has them. False once all is known.
 static bool MeasureTempo(AudioEngine& engine, EventContext ctx) {
-    constexpr float kSilence = 0.15f;  // seconds: longer than between two ticks of the slowest tempo
-    constexpr float kFarOff = 4;       // ticks: that is no matter of tempo
-    constexpr int32_t kMeasuredTicks = 4;
+    constexpr float kSilence = 0.15f;   // seconds: longer than between two ticks of the slowest tempo
+    constexpr float kJitter = 0.0035f;  // seconds
+    constexpr float kFarOff = 4;        // ticks: that is no matter of tempo
+    constexpr int32_t kMeasuredTicks = 4, kWatchedTicks = 12;
     constexpr float kFirstGain = 0.2f;  // makes up for what jitter has left in the measurement
     AudioEngine::TempoMeasurement& measured = engine.mTempoMeasurement;
     const int64_t now = engine.mSamplesBefore + engine.mSampleIndex;
-    const bool isUnderWay = engine.mClockRunning && measured.lastTick >= 0;
+    const bool hadTicks = measured.lastTick >= 0;
     const int64_t interval = now - std::exchange(measured.lastTick, now);
     const bool begins = static_cast<float>(interval) * engine.mInvRate > kSilence;
-    if (!begins && (measured.ticks == kMeasuredTicks || interval == 0)) return false;
+    measured.ticks = begins ? 0 : measured.ticks + 1;
+    if (!begins) {
+        const bool isInTime = std::fabs(engine.mSyncError) * engine.mInvRate < kJitter * engine.mNominalTicksPerSample;
+        const bool isOver = measured.ticks > (measured.knowsTempo ? kWatchedTicks : kMeasuredTicks);
+        if (isOver || interval == 0 || (measured.knowsTempo && isInTime)) return false;
+    }
     if (!(std::fabs(engine.mSyncError) <= kFarOff)) {
-        if (isUnderWay) {
-            measured.ticks = kMeasuredTicks;
+        if (engine.mClockRunning && hadTicks) {
+            measured.ticks = kWatchedTicks;
             return false;
         }
         engine.mSyncError -= std::round(engine.mSyncError);  // there was no tick to be in time with
@@ -68,14 +74,14 @@ static bool MeasureTempo(AudioEngine& engine, EventContext ctx) {
     if (engine.mClockRunning) engine.mClockFraction -= engine.mSyncError;
     engine.mSyncError = -1;
     engine.mPrevSyncError = 0;
+    measured.knowsTempo = measured.knowsTempo && !hadTicks;
     if (begins) {
         measured.begin = now;
-        measured.ticks = 0;
         // The next tick comes when the machine sends it, not when the old tempo would have it.
-        if (!std::exchange(measured.knowsTempo, false)) engine.mTicksPerSample = 0;
+        if (!measured.knowsTempo) engine.mTicksPerSample = 0;
         return true;
     }
-    const float tempo = static_cast<float>(++measured.ticks) / static_cast<float>(now - measured.begin);
+    const float tempo = static_cast<float>(measured.ticks) / static_cast<float>(now - measured.begin);
     engine.mTicksPerSample = engine.mNominalTicksPerSample =
         std::clamp(tempo, kSlowest * engine.mInvRate, kFastest * engine.mInvRate);
     engine.mSyncSmoothing = kFirstGain;

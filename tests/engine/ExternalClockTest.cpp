@@ -160,8 +160,9 @@ TEST(ExternalClock, TheSongGoesOnWithTheMachinesFirstTick) {
             machine.Send(0xFB);
             machine.due += late;
             machine.sent = 4 * 24;
-            machine.Play(4 * 24, 120);
-            EXPECT_LT(machine.worst, 1) << rested << ' ' << late;
+            machine.Play(4 * 24, 120, 0.5);
+            EXPECT_LT(machine.worst, 4) << rested << ' ' << late;
+            EXPECT_TRUE(rested != 120 || machine.fastest - machine.slowest < 0.5f) << late;
         }
     }
 }
