@@ -66,8 +66,8 @@ void MakeBass(Recipe& recipe) {
     const Signal drive =
         output.GainKnob("Drive", {0, 0}, {0, 30, 0.5, 6}, "Pushes the bass until it growls, in decibels.");
     const Signal driven = output.Add(ModuleType::kSaturator, {output.Product({filtered, loudness, drive})});
-    const Signal voice =
-        output.Add(ModuleType::kStereoMixer, {0, 0, output.Product({driven, AddTouch(output, 1, 8).smooth})});
+    const Signal voice = output.Add(ModuleType::kStereoMixer,
+                                    {0, 0, output.Product({driven, SmoothTouch(output, AddTouch(output, 1, 8))})});
     const Stereo dry = AddVoices(bass, output, {voice, voice[1]}, -10);
     const Stereo wet = AddEffects(
         bass, {260, 364}, dry,

@@ -87,9 +87,9 @@ void MakeBell(Recipe& recipe) {
         output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.5}, "Spreads the keys from left to right: at 1 over six octaves."),
         50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
-    const Touch touch = AddTouch(output, 0, 24);
+    const Signal touch = AddTouch(output, 0, 24);
     const Signal stroked =
-        output.Sum({output.Product({sound, loudness, touch.smooth}), output.Product({hammer, touch.level})});
+        output.Sum({output.Product({sound, loudness, SmoothTouch(output, touch)}), output.Product({hammer, touch})});
     const Signal voice = output.Add(ModuleType::kStereoMixer, {0, place, stroked});
     const Stereo dry = AddVoices(bell, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(

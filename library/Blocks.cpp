@@ -64,14 +64,15 @@ Cutoff MoveCutoff(Part& filter, Signal rest, Signal semitones) {
     return {rest, hertz.As("F", "The same movement in hertz.")};
 }
 
-Touch AddTouch(Part& part, double column, double decibels, double milliseconds) {
+Signal AddTouch(Part& part, double column, double decibels) {
     const Signal touch = part.SmoothEvents(
         part.Knob("Touch", {column, 0}, {0, 40, 1, decibels}, "How much softer a gentle touch sounds, in decibels."),
         100);
-    const Signal level =
-        part.Add(ModuleType::kLevelToAmplitude, {part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)})});
-    return {level, part.Smooth(level, milliseconds)};
+    return part.Add(ModuleType::kLevelToAmplitude,
+                    {part.Product({touch, part.Source(ModuleType::kOnVelocity, -1, 0)})});
 }
+
+Signal SmoothTouch(Part& part, Signal touch) { return part.Smooth(touch, 0.3); }
 
 Part AddOutputSection(Part& instrument, TPoint place) {
     return instrument.AddSection("Output", place,

@@ -28,12 +28,10 @@ struct Cutoff {
 Cutoff MoveCutoff(Part& part, Signal rest, Signal semitones);
 
 // The level of a note: softer when the key is hit gently.
-struct Touch {
-    Signal level;
-    Signal smooth;  // for what may still ring from the note before
-};
-// An attack begins at the level of the note before, so the time is only just long enough for no click.
-Touch AddTouch(Part& part, double column, double decibels, double milliseconds = 0.3);
+Signal AddTouch(Part& part, double column, double decibels);
+// For what may still ring from the note before. An attack begins at that one's level, so this takes only just long
+// enough for no click.
+Signal SmoothTouch(Part& part, Signal touch);
 
 struct Stereo {
     Stereo(Signal left, Signal right) : left(left.As("L", "The left side.")), right(right.As("R", "The right side.")) {}

@@ -302,7 +302,7 @@ void MakeGrains(Recipe& recipe) {
     Part output = AddOutputSection(garden, {908, 348});
     const Signal width =
         output.SmoothKnob("Width", {1, 0}, {0, 1, 0.01, 1}, "How far the two sides lie apart: 0 is mono.");
-    const Signal level = output.Product({loudness, AddTouch(output, 0, 10).smooth});
+    const Signal level = output.Product({loudness, SmoothTouch(output, AddTouch(output, 0, 10))});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});

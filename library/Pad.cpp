@@ -72,7 +72,7 @@ void MakePad(Recipe& recipe) {
 
     const Signal width = output.SmoothKnob("Width", {1, 0}, {0, 1, 0.01, 1},
                                            "How far the two sides lie apart: at 0 both are in the middle.");
-    const Signal level = output.Product({loudness, AddTouch(output, 0, 8).smooth});
+    const Signal level = output.Product({loudness, SmoothTouch(output, AddTouch(output, 0, 8))});
     const Signal centre = output.Product({output.Sum({sides.left, sides.right}), 0.5});
     const auto addSide = [&](Signal side) {
         return output.Product({output.Add(ModuleType::kCrossfade, {width, centre, side}), level});

@@ -96,8 +96,9 @@ void MakePolyLead(Recipe& recipe) {
         output.Knob("Spread", {1, 0}, {0, 1, 0.01, 0.3}, "Spreads the keys from left to right: at 1 over six octaves."),
         50);
     const Signal place = output.Product({spread, output.Sum({key, -60}), 1 / 36.0});
-    const Signal voice = output.Add(ModuleType::kStereoMixer,
-                                    {0, place, output.Product({chosen, loudness, AddTouch(output, 0, 16).smooth})});
+    const Signal voice =
+        output.Add(ModuleType::kStereoMixer,
+                   {0, place, output.Product({chosen, loudness, SmoothTouch(output, AddTouch(output, 0, 16))})});
     const Stereo dry = AddVoices(lead, output, {voice, voice[1]}, -20.5);
     const Stereo wet = AddEffects(
         lead, {260, 404}, dry,

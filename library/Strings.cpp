@@ -90,12 +90,13 @@ void MakeStrings(Recipe& recipe) {
                     "How far the two strings of a key lie apart: at 1 on the left and on the right."),
         50);
     constexpr double kWait = 1.5;  // milliseconds: a struck string first ends its last note
-    const Signal pan =
-        output.Smooth(output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})}), kWait);
-    const Signal voice = output.Product({sound, AddTouch(output, 0, 18, kWait).smooth});
-    const Signal side = output.Product({voice, pan});
-    const Stereo all =
-        AddVoices(wire, output, {output.Add(ModuleType::kSubtract, {voice, side}), output.Sum({voice, side})}, -29.5);
+    const Signal side = output.Product({width, output.Sum({output.Add(ModuleType::kSpread, {2}), -1})});
+    const Signal touch = AddTouch(output, 0, 18);
+    const auto addSide = [&](Signal level) {
+        return output.Product({sound, output.Smooth(output.Product({touch, level}), kWait)});
+    };
+    const Stereo all = AddVoices(
+        wire, output, {addSide(output.Add(ModuleType::kSubtract, {1, side})), addSide(output.Sum({1, side}))}, -29.5);
     const Stereo dry = AddBody(wire.AddSection("Body", {0, 200}, "The box below the strings.", Part::kOneVoice), all);
     const Stereo wet = AddEffects(
         wire, {260, 400}, dry,
