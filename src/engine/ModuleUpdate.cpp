@@ -163,10 +163,9 @@ void TEnsemble::ApplyModuleUpdate(EventContext ctx) {
     const TriggersInEdit triggers(*this, ctx);
     if (!mRewiredModules.empty()) return ApplyRewiring(ctx);
     const CountScope replay(mReplayDepth);  // what is sent now is nothing new
-    if (mLegacyModeOff)
-        ApplyUpdateCurrent(ctx);
-    else
-        ApplyUpdateLegacy(ctx);
+    ApplyRecordExchanges(ctx);
+    mRoot->SwitchTree();
+    ReplayValues(*this, ctx);
     mSentNotes.EndOrphans(ctx);  // of voices that have gone
     mAudioEngine->UpdateSongPositionValues();
     if (mApp->IsBusy() || !mRoot->mpInstr) return;  // no document
@@ -182,21 +181,6 @@ void TEnsemble::ApplyRewiring(EventContext ctx) {
     if (!mRewiredEvents) return;
     ReplayValues(*this, ctx);
     mRoot->mpInstr->FollowMasters(ctx);
-}
-
-void TEnsemble::ApplyUpdateCurrent(EventContext ctx) {
-    ApplyRecordExchanges(ctx);
-    mRoot->SwitchTree();
-    ReplayValues(*this, ctx);
-}
-
-void TEnsemble::ApplyUpdateLegacy(EventContext ctx) {
-    mRoot->PruneOutputListsTree();
-    ApplyRecordExchanges(ctx);
-    mRoot->SwitchOnReachedTree();
-    mRoot->SwitchOffUnreachedTree();
-    mRoot->RelinkInputsTree(ctx);
-    ReplayValues(*this, ctx);
 }
 
 static void EndGates(ModuleRuntimeRecord& record, int32_t stay, EventContext ctx) {

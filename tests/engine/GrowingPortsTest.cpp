@@ -224,6 +224,22 @@ TEST(GrowingPorts, ThatComeBackSayWhatTheirKnobSaysNow) {
     }
 }
 
+// In legacy mode a knob tells its modules in the order of the tree, whichever was wired last, as after opening.
+TEST(GrowingPorts, OfAMergeKeepTheLastOfTheTree) {
+    HeardDocument doc;
+    SetLegacyMode(doc.ensemble, true);
+    TSModul *const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root()), *const knob = doc.Add("Fader");
+    doc.Hear(merge);
+    for (int32_t i = 0; i < 2; ++i) {
+        TSModul* const product = doc.Add(ModuleType::kMultiply);
+        doc.Wire(doc.Constant(static_cast<float>(2 + i)), 0, product, 1);
+        doc.Wire(knob, 0, product, 0);
+        doc.Wire(product, 0, merge, i);
+    }
+    knob->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    EXPECT_EQ(doc.Heard(), 3);
+}
+
 TEST(GrowingPorts, ThatAnUndoTakesAwayAreSilentInAllVoices) {
     HeardDocument doc;
     TSModul *const instrument = doc.Instrument(3), *const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);

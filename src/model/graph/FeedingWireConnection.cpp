@@ -320,7 +320,7 @@ void TInPort::ReachSource() {
                 mpModule->RefreshStructView(kRefreshAll);
             found->RegisterWithPath();
             found->MarkForRebind();
-        } else if (legacyOff && IsEvent() && (mpModule->mStateBits & TSModul::kOff)) {
+        } else if (IsEvent() && (mpModule->mStateBits & TSModul::kOff)) {
             mFlags |= kRebind;
         }
     }

@@ -60,6 +60,10 @@ void TOutPort::RebuildEventConnections() {
             target->BindHandler();
             if (!(connection->mFlags & FeedingWireConnection::kMismatch)) target->ConnectEventToFeeder();
         }
+        if (!mpModule->mpEnsemble->mLegacyModeOff)  // as the modules hear each other at the start
+            std::ranges::sort(mpModule->mpMem->mpOutputLists[index].connections, {}, [](const auto& entry) {
+                return std::pair(entry.mpPort->mpModule->mTreePlace, entry.mpPort->GetIndex());
+            });
     }
     mFlags &= ~kRebuildLists;
 }
@@ -256,27 +260,6 @@ void TInPort::ReplayQueue(EventHandler handler, EventContext ctx) {
 
 void TInPort::ReplayWithOwnHandler(EventContext ctx) {
     if (IsEvent()) ReplayQueue(PickHandler(), ctx);
-}
-
-void TInPort::UpdateEventBinding(EventContext ctx) {
-    if (!IsEvent() || !(mFlags & kRebind)) return;
-    Unregister();
-    BindHandler();
-    if (!ResetUnfedInput(mpHandler, ctx)) ConnectEventToFeeder();
-    mFlags &= ~kRebind;
-}
-
-void TSModul::BindEventInputs() {
-    for (int32_t i = 0; i < mNumInPorts; ++i) {
-        TInPort* input = mppInPort[i];
-        if (!input->IsEvent()) {  // bound when the new records run
-            input->mpHandler = nullptr;
-            continue;
-        }
-        input->BindHandler();
-        if (!input->ResetUnfedInput(input->mpHandler, kGuiContext)) input->ConnectEventToFeeder();
-        if (!IsCoreCell()) input->mFlags &= ~TInPort::kRebind;
-    }
 }
 
 // ---- Audio inputs

@@ -85,7 +85,6 @@ public:
     // Run time
     EventHandler PickHandler() const;  // never null
     void BindHandler() { mpHandler = PickHandler(); }
-    void UpdateEventBinding(EventContext ctx);
     void ConnectEventToFeeder();
     bool IsBlocked() const;  // whatever its wire says; the structure shows a cross
     bool IsFed() const;

@@ -365,7 +365,6 @@ public:
     void SendOutputValues(EventContext ctx);
     void SendDerivedOutputs(EventContext ctx);
     void ResendValuesRecursive(EventContext ctx);
-    void BindEventInputs();
     void RemoveEventTargetTree(TInPort* input);
     void RemoveEventConnectionsFromFeeders();
 
@@ -373,13 +372,14 @@ public:
     int32_t mEngineIndex = -1;  // place in the order of processing
     int32_t mSortVisited = 0;
     int32_t mReachPass = 0;
+    int32_t mTreePlace = 0;    // of all modules, at the last whole update
     int32_t mFanOutCount = 0;  // outputs that feed more voices, and the most voices among them
     int32_t mFanOutVoices = 0;
     float mCpuLoad = 0;
 
     float UpdateCpuUsage(bool measure);
     void ReachTree();
-    void ResetReachTree();
+    void ResetReachTree(int32_t& place);
     void Reach();
     void ReachPanelControlsTree();
     bool HasReachedSource(int32_t pass);
@@ -400,16 +400,11 @@ public:
     void CountEventOutputNeeds();
     bool NeedsNewRecord() const;
     void LinkPortsToRecord();
-    void RelinkInputsTree(EventContext ctx);
     void ResetRuntimeStateTree();
     void PrepareSwitchOnTree();
     void PrepareSwitchOn();
     void SwitchTree();
-    void SwitchOnReachedTree();
-    void SwitchOffUnreachedTree();
-    void PruneOutputListsTree();
     void ReleaseForSwitchOff();
-    void ReleaseForSwitchOffNow();
     void RemoveFromAudioTree();
     void UpdateVoiceMismatchTree();
     void ReleaseRuntime();

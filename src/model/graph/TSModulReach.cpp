@@ -56,7 +56,8 @@ void TSModul::ReachTree() {
     ensemble.mReachedDisplays.Clear();
     ensemble.mReachedTellers.Clear();
     ensemble.mReachedTriggers.Clear();
-    ResetReachTree();
+    int32_t place = 0;
+    ResetReachTree(place);
     for (TSModul* sink : ensemble.mSinkModules) {
         if (!sink->IsForcedRoot()) continue;
         if (sink->mType == ModuleType::kSwitch || sink->mType == ModuleType::kReceive) sink->mStateBits |= kUnreached;
@@ -73,15 +74,16 @@ void TSModul::ReachTree() {
     ReachPanelControlsTree();
 }
 
-void TSModul::ResetReachTree() {
+void TSModul::ResetReachTree(int32_t& place) {
     for (int32_t i = 0; i < mNumInPorts; ++i) {
         if (mppInPort[i]->mpFeeding) mppInPort[i]->DropFeedingConnection();
         mppInPort[i]->mFlags &= ~TInPort::kImplicitDelay;
     }
     mReachPass = 0;
+    mTreePlace = place++;
     mStateBits |= kUnreached;
     mFlags &= ~kHoldsReached;
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResetReachTree();
+    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResetReachTree(place);
 }
 
 void TSModul::Reach() {

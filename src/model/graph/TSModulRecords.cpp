@@ -178,21 +178,14 @@ void TSModul::PrepareSwitchOn() {
         mpInstr->RemoveMidiListener(this);
         mpInstr->RegisterMidiModule(this);
     }
-    if (!mpMem) return;
-    if (!mpEnsemble->mLegacyModeOff) BindEventInputs();
-    UpdateRateConstant();
+    if (mpMem) UpdateRateConstant();
 }
 
 void TSModul::ReleaseForSwitchOff() {
     if (IsMidiListenerType()) mpInstr->RemoveMidiListener(this);
     if (!mpMem) return;
-    RemoveEventConnectionsFromFeeders();
+    RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
     mpMem->Reset();
-}
-
-void TSModul::ReleaseForSwitchOffNow() {
-    if (IsMidiListenerType()) mpInstr->RemoveMidiListener(this);
-    if (mpMem) mpMem->Reset();
 }
 
 static void SwitchOn(TSModul& module) {
@@ -207,8 +200,7 @@ void TSModul::SwitchTree() {
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
-            RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
-            ReleaseForSwitchOffNow();
+            ReleaseForSwitchOff();
             if (mpK5XData) mpK5XData->InstallPendingCode();
             mStateBits |= kOff;
             RefreshStructView(kRefreshState);
@@ -222,50 +214,12 @@ void TSModul::SwitchTree() {
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchTree();
 }
 
-void TSModul::SwitchOnReachedTree() {
-    mLooped = 0;
-    const bool off = mStateBits & kOff, unreached = mStateBits & kUnreached;
-    if (off && !unreached) SwitchOn(*this);
-    if (!off && unreached) {
-        if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);
-        if (IsDisplay(*this)) RefreshPanelViews(kRefreshPicture);
-    }
-    if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOnReachedTree();
-}
-
 void MarkTreeForAudioStart(TSModul* module) {
     if (!(module->mStateBits & TSModul::kOff)) {
         for (int32_t i = 0; i < module->mNumInPorts; ++i) module->mppInPort[i]->mFlags |= TInPort::kRebind;
         module->mStateBits |= TSModul::kOff;
     }
     for (int32_t i = 0; i < module->mNumChildren; ++i) MarkTreeForAudioStart(module->mppChild[i]);
-}
-
-void TSModul::SwitchOffUnreachedTree() {
-    if (mStateBits & kUnreached && !(mStateBits & kOff)) {
-        ReleaseForSwitchOff();
-        mStateBits |= kOff;
-        if (mType != ModuleType::kVoiceSpreader) RefreshStructView(kRefreshState);
-        if (mType == ModuleType::kInstrument) RefreshPanelViews(kRefreshState);
-    }
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->SwitchOffUnreachedTree();
-}
-
-// An entry stays while the output still feeds the input that it names.
-static bool IsCurrent(const OutputConnectionEntry& entry, const TSModul& source) {
-    const TSModul& destination = *entry.mpDestRecord->mpModule;
-    return !(destination.mStateBits & TSModul::kUnreached) && destination.mpMem == entry.mpDestRecord &&
-           entry.mpPort->mpHandler == entry.mHandler && entry.mpPort->GetFeedingOutput() &&
-           entry.mpPort->GetFeedingOutput()->mpModule == &source;
-}
-
-void TSModul::PruneOutputListsTree() {
-    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) {
-        std::erase_if(mpMem->mpOutputLists[i].connections,
-                      [&](const auto& entry) { return mStateBits & kUnreached || !IsCurrent(entry, *this); });
-    }
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->PruneOutputListsTree();
 }
 
 // ---- Ports
@@ -286,20 +240,6 @@ void TSModul::LinkPortsToRecord() {
         if (IsCoreCell()) mpMem->PublishCoreInputs();
     }
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RebuildEventConnections();
-}
-
-void TSModul::RelinkInputsTree(EventContext ctx) {
-    if (!mIsThrough && mpMem) {
-        if (mType == ModuleType::kAudioOut && mFlags & kSolo) {
-            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioOutInput();
-        } else if (!(mStateBits & kOff)) {
-            for (int32_t i = 0; i < mNumInPorts; ++i) mppInPort[i]->BindAudioInput();
-            if (IsCoreCell()) mpMem->PublishCoreInputs();
-            for (int32_t i = 0; i < mNumInPorts; ++i)
-                if (mppInPort[i]->IsFed()) mppInPort[i]->UpdateEventBinding(ctx);
-        }
-    }
-    for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->RelinkInputsTree(ctx);
 }
 
 void TSModul::UpdateVoiceMismatchTree() {

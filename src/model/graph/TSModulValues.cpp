@@ -83,9 +83,14 @@ static bool IsSettled(const TSModul& module) {
 // waits for the module's turn.
 static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
     const bool runs = !module.mIsThrough && module.GetRunningRecord();
-    if (IsSettled(module)) SetQueued(module, true);
-    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) module.mppInPort[i]->UpdateEventBinding(ctx);
-    if (IsSettled(module)) SetQueued(module, false);
+    SetQueued(module, true);
+    for (int32_t i = 0; runs && i < module.mNumInPorts; ++i) {
+        TInPort& input = *module.mppInPort[i];
+        if (!input.IsEvent() || !(input.mFlags & TInPort::kRebind)) continue;
+        input.ResetUnfedInput(input.PickHandler(), ctx);
+        input.mFlags &= ~TInPort::kRebind;
+    }
+    SetQueued(module, false);
     for (int32_t i = 0; i < module.mNumChildren; ++i) ResetUnfedInputs(*module.mppChild[i], ctx);
 }
 

@@ -118,8 +118,6 @@ public:
     void RebuildAndRestartAudio();
     void RequestModuleUpdate();
     void ApplyModuleUpdate(EventContext ctx);
-    void ApplyUpdateCurrent(EventContext ctx);
-    void ApplyUpdateLegacy(EventContext ctx);
     void ApplyRecordExchanges(EventContext ctx);
     void PurgeRetiredRecords();
 
