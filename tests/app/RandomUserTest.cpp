@@ -87,6 +87,7 @@ public:
     void SaveAndOpenAgain() {
         Lock();
         const std::string places = DescribePlaces(), bytes = GetBytes();
+        Unlock();  // it opens locked
         ASSERT_TRUE(SaveAndOpen(folder.Path("Random.ens")));
         ShowPanel();
         Compare("open", places, bytes);

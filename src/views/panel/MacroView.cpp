@@ -45,7 +45,10 @@ void MacroView::Layout() {
     ComputeFrameInsets();
     mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
     mAutoLayout = true;
-    if (IsStack()) SelectShownMacro();
+    if (IsStack()) {
+        SelectShownMacro();
+        if (MacroView* const page = FindShownMacroView()) page->Layout();  // as large as the stack is now
+    }
     Relayout();
     if (GetStackAround()) SetPlace(mRect);  // as large as the stack, also when it is empty
     mLabelArea = {};

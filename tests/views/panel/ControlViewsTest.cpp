@@ -454,14 +454,19 @@ TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack);
     const auto expectSizes = [&] {
         Tick();
-        EXPECT_EQ(GetRecord(stack).mRect.GetWidth(), 216);
-        EXPECT_EQ(GetRecord(stack).mRect.GetHeight(), 170);
-        EXPECT_EQ(GetRecord(page).mRect, (TRect{8, 12, 208, 162}));
+        const int32_t width = GetRecord(stack).mCtrlWidth, height = GetRecord(stack).mCtrlHeight;
+        EXPECT_EQ(GetRecord(stack).mRect.GetWidth(), 8 + width + 8);
+        EXPECT_EQ(GetRecord(stack).mRect.GetHeight(), 12 + height + 8);
+        EXPECT_EQ(GetRecord(page).mRect, (TRect{8, 12, 8 + width, 12 + height}));
     };
     Start();
     for (const bool isLocked : {false, true, false}) {
         instrument->mpInstr->SetProtected(isLocked);
         expectSizes();
+        for (const int32_t width : {100, 200}) {
+            GetRecord(stack).SetCtrlSize(width, 80);
+            expectSizes();
+        }
     }
     page = doc->Add(ModuleType::kMacro, stack);
     static_cast<StackedMacroData*>(stack->mpCtrlData)->Choose(1);
