@@ -363,6 +363,24 @@ TEST(GrainDelays, AFrozenCloudOutlastsThatItIsOff) {
     }
 }
 
+// With or without a wire that says so.
+TEST(GrainDelays, ACloudThatIsLetGoOfWhileItIsOffBeginsWithSilence) {
+    for (const bool keepsWire : {true, false}) {
+        Media patch(ModuleType::kCloudDelay);
+        patch.Wire(patch.Sine(69, 0.5f), "In");
+        patch.Set({{"Dly", 400}, {"Frz", 0}});
+        patch.Play(30000);
+        patch.Set("Frz", 1);
+        patch.Play(1000);
+        patch.doc.Unwire(patch.out, 0);
+        patch.doc.Unwire(patch.module, patch.Input("In"));
+        patch.Set("Frz", 0);
+        if (!keepsWire) patch.doc.Unwire(patch.module, patch.Input("Frz"));
+        patch.doc.Wire(patch.module, 0, patch.out, 0);
+        EXPECT_EQ(Media::Peak(patch.Play(30000)), 0) << keepsWire;
+    }
+}
+
 constexpr int32_t kSamplePlayers[] = {ModuleType::kSampler,  ModuleType::kSamplerFM,   ModuleType::kSamplerLoop,
                                       ModuleType::kResynth,  ModuleType::kPitchFormer, ModuleType::kGrainCloud,
                                       ModuleType::kBeatLoop, ModuleType::kSampleLookup};

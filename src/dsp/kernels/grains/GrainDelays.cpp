@@ -9,15 +9,16 @@ void CloudDelayState::Reinit(EventVoice v) {
 
 void CloudDelayState::Freeze(EventVoice v, float x) {
     auto& cloud = StateOf<CloudDelayState>(v);
-    const bool wasFrozen = cloud.mRing.IsFrozen();
+    if ((x > 0) == cloud.mRing.IsFrozen()) return;
     cloud.mRing.SetFrozen(v, x > 0);
-    if (!wasFrozen || cloud.mRing.IsFrozen() || cloud.mRing.IsEmpty()) return;
+    if (cloud.mRing.IsFrozen() || cloud.mRing.IsEmpty()) return;
     const float newest[] = {cloud.mRing.At(1), 0}, in[] = {v.Input(kIn), 0};
     cloud.mStep.Start(newest, in);
     cloud.mGrains.ForEachSounding([&](DelayGrain& grain) { grain.mReturn = std::max(cloud.mGrainDelay, 1); });
 }
 
 int32_t CloudDelayState::StartGrain(EventVoice v, DelayGrain& grain, GrainEnvelopeState& envelope) {
+    mRing.ForgetThawed(v);
     constexpr float kFastest = 0x1p24f;
     const auto samples = [&](int input, float unwired, int jitter) {
         return LimitTo((InputOr(v, input, unwired) + RandomBipolar(v.Input(jitter))) * v.Rate(), 1, Grains::kLongest);

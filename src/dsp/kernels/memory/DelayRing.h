@@ -19,10 +19,7 @@ public:
         if (mPosition >= mLength) mPosition = 0;
         if (mSamples == before) return false;
         const int32_t frozenAt = isThere ? memory->GetFrozenPosition(v.Index()) : TDelayBuffer::kNotFrozen;
-        if (frozenAt != TDelayBuffer::kNotFrozen) {
-            mPosition = frozenAt;
-            mIsFrozen = true;
-        }
+        if (frozenAt != TDelayBuffer::kNotFrozen) mPosition = frozenAt;
         return true;
     }
 
@@ -31,6 +28,13 @@ public:
     void SetFrozen(EventVoice v, bool on) {
         mIsFrozen = on;
         if (!IsEmpty()) v.Module()->mpDelay->SetFrozenPosition(v.Index(), on ? mPosition : TDelayBuffer::kNotFrozen);
+    }
+    // What was let go of while the module was off is no echo any more.
+    void ForgetThawed(EventVoice v) {
+        if (mIsFrozen || IsEmpty()) return;
+        if (v.Module()->mpDelay->GetFrozenPosition(v.Index()) == TDelayBuffer::kNotFrozen) return;
+        std::fill_n(mSamples, mLength, 0.0f);
+        SetFrozen(v, false);
     }
 
     bool IsEmpty() const { return mLength == 0; }
