@@ -137,8 +137,9 @@ public:
     } mTempoMeasurement;
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
     int32_t mClockAtStart = 1;
-    double mStartClock = 0;  // where it was started last
-    int32_t mNumMoves = 0;   // since the song's beginning: places where it went on elsewhere without being played
+    double mStartClock = 0;    // where it was started last
+    int32_t mNumMoves = 0;     // how often the song went on elsewhere without being played
+    bool mBeginsAnew = false;  // the last of them: modules hear of a start from the beginning, and may reset
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;
 

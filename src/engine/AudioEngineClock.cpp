@@ -166,6 +166,7 @@ void AudioEngine::SkipClockTicks(int32_t count, EventContext ctx) {
     LeaveOff(ctx);
     mClockPosition += count;
     ++mNumMoves;
+    mBeginsAnew = false;
     if (mUntoldStart == 1) {  // was missed too: what it starts begins with the next bar
         constexpr int32_t kTicksPerBar = 96;
         mStartClock = (mClockPosition + kTicksPerBar) / kTicksPerBar * kTicksPerBar;
@@ -248,7 +249,8 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         LeaveOff(ctx);
         mClockFraction = mClockRunning && FollowsTicks(*this) ? 1 + GetLead(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
-        mNumMoves = ticks > 0 ? mNumMoves + 1 : 0;  // modules hear of a start from the beginning, and may reset
+        ++mNumMoves;
+        mBeginsAnew = ticks == 0;
         ShowSongPosition();
     }
     for (const Routine& routine : mClockRoutines) {

@@ -135,6 +135,8 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},
         {"on to another place", [&] { machine.Send(0xFC), locate(100), machine.Send(0xFB); }},
         {"back, while it plays", [&] { locate(17); }},
+        {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
+        {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };

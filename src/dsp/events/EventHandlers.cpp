@@ -59,8 +59,8 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
     if (mContext != kAudioContext || !engine.IsAtTick()) return 1;  // a key, or another clock
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
-    if (std::exchange(moves, engine.mNumMoves) < engine.mNumMoves && distance > 0)
-        return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
+    const bool hasMoved = std::exchange(moves, engine.mNumMoves) != engine.mNumMoves && !engine.mBeginsAnew;
+    if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
     if (passed > 0) distance = passed;
     return 1;
 }
