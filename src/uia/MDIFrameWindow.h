@@ -10,6 +10,8 @@ public:
 
     WindowHandle GetClientHwnd() const;
 
+    void RestoreDocuments();  // when they are maximised
+
     void SetToolbar(WindowBase* bar);
     void RemoveToolbar();
 };

@@ -108,9 +108,14 @@ TEST(ToolWindowThreads, OpenBelowTheMenusAndLieAsTheyWereLeft) {
     ASSERT_TRUE(program.Choose(Command::kNew));
     EXPECT_EQ(shown().front(), 'P') << "it would hide the panel";
 
-    program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path("Large.ens"));
-    ASSERT_TRUE(program.Choose(Command::kSaveAs));
-    panel()->SetState(platform::WindowState::kNormal);
-    ASSERT_TRUE(program.App().OpenDocument(folder.Path("Large.ens")));
-    EXPECT_EQ(panel()->GetState(), platform::WindowState::kMaximized);
+    using enum platform::WindowState;
+    for (const auto& [name, saved, later] :
+         {std::tuple{"Large.ens", kMaximized, kNormal}, {"Small.ens", kNormal, kMaximized}}) {
+        panel()->SetState(saved);
+        program.display.Answer(platform::DialogRequest::kSaveFile, 0, folder.Path(name));
+        ASSERT_TRUE(program.Choose(Command::kSaveAs));
+        panel()->SetState(later);
+        ASSERT_TRUE(program.App().OpenDocument(folder.Path(name)));
+        EXPECT_EQ(panel()->GetState(), saved) << "whatever the browser does";
+    }
 }

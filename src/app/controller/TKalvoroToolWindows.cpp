@@ -122,8 +122,7 @@ void TKalvoro::NoteToolsInFront(const WindowLayoutSet& layouts) {
     if (IsBrowserSnapOnTop()) return;
     const auto isOn = [&](ToolWindow::Kind kind, size_t position) {
         const WindowStateRecord& record = GetToolRecord(layouts, kind);
-        return record.state != WindowStateRecord::kHidden && record.state != WindowStateRecord::kMinimized &&
-               record.zPosition == static_cast<int32_t>(position);
+        return record.state == WindowStateRecord::kNormal && record.zPosition == static_cast<int32_t>(position);
     };
     for (size_t position = 0; position < 2; ++position) {
         for (const ToolWindow::Kind kind : {ToolWindow::kBrowser, ToolWindow::kSnapshots})
