@@ -91,6 +91,14 @@ void WindowViewImpl::SetContainerRect(const TRect& rect) {
     InvalidateAll();
 }
 
+// Whoever has scrolled back needs no room behind the content.
+void WindowViewImpl::SetScrollPosition(int32_t x, int32_t y, bool noClamp) {
+    const TPoint before = GetScrollPosition();
+    ScrollableForm::SetScrollPosition(x, y, noClamp);
+    const TPoint now = GetScrollPosition();
+    if ((before.x && !now.x) || (before.y && !now.y)) Relayout();
+}
+
 void WindowViewImpl::Relayout() {
     if (mSuspended <= 0 && mAutoLayout) mFitPending = true;
 }

@@ -43,6 +43,7 @@ public:
     // Of the form.
     bool HandleEvent(int event, void* data) override;
     bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;
+    void SetScrollPosition(int32_t x, int32_t y, bool noClamp = false) override;
 
     // Of the container.
     void AddView(KalvoroViewControl* view, bool relayout) override;

@@ -311,6 +311,24 @@ TEST_F(StructureThreads, BoxesMoveAndComeBackAlsoFromBeyondTheCorner) {
     EXPECT_TRUE(ShowsTheDocument());
 }
 
+TEST_F(StructureThreads, AScrollBarGoesWithWhatItLedTo) {
+    StartEmptyInstrument();
+    StructureWindow& window = *App().mStructureWindows.at(0);
+    ZA::PVX::ScrollableForm& view = window.GetView()->GetScrollableForm();
+    window.Restore();
+    window.SetSize({600, 400}, true);
+    const TSModul* const saw = Insert(ModuleType::kSawtooth, {40, 40});
+    Drag(Body(saw), Body(saw) + TPoint{480, 280});
+    ASSERT_TRUE(view.IsHorizontalBarShown() && view.IsVerticalBarShown());
+    view.SetScrollPosition(-1000, -1000);
+    Choose(Command::kUndo);
+    Tick();
+    EXPECT_TRUE(view.IsHorizontalBarShown() && view.IsVerticalBarShown()) << "the box is still out of sight";
+    view.SetScrollPosition(0, 0);
+    Tick();
+    EXPECT_FALSE(view.IsHorizontalBarShown() || view.IsVerticalBarShown());
+}
+
 TEST_F(StructureThreads, PortsGrowWhereAWireIsDroppedWithCtrl) {
     StartEmptyInstrument();
     TSModul *add = Insert(ModuleType::kAdd, {400, 100}), *macro = Insert(ModuleType::kMacro, {400, 300});
