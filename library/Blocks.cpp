@@ -163,9 +163,9 @@ Stereo AddReverb(Part part, Stereo sound, double column, double level, double se
             part.Sum({sound.right, part.Product({right, volume})})};
 }
 
-// Many keys at full force, or a knob at its end, would otherwise be cut off at the loudspeakers.
-static Stereo AddLimit(Part part, Stereo sound) {
-    const auto addSide = [&](Signal side) { return part.Add(ModuleType::kShaper2, {0.7, 0.25, -0.7, 0.25, side}); };
+Stereo AddLimit(Part& section, Stereo sound) {
+    Part part = section.AddGroup("Limit", "Holds back what is louder than 0.85, so that nothing is cut off above 1.");
+    const auto addSide = [&](Signal side) { return part.Add(ModuleType::kShaper2, {0.85, 0.15, -0.85, 0.15, side}); };
     return {addSide(sound.left), addSide(sound.right)};
 }
 
@@ -178,7 +178,7 @@ Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& e
                     effects.echo, effects.echoMilliseconds);
     sound = AddReverb(part.AddGroup("Reverb", "A room: the blurred sound goes back and forth between two walls."),
                       sound, 5, effects.reverb, effects.reverbLength);
-    return AddLimit(part.AddGroup("Limit", "Holds back what is louder than 0.7."), sound);
+    return effects.isLast ? AddLimit(part, sound) : sound;
 }
 
 // ---- Displays

@@ -47,6 +47,7 @@ struct Effects {
     double chorus, chorusRate;
     double echo, echoMilliseconds;
     double reverb, reverbLength;
+    bool isLast = true;  // else the limit belongs behind what follows
 };
 Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects);
 
@@ -54,6 +55,9 @@ Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& e
 Stereo AddChorus(Part part, Stereo sound, double column, double depth, double speed);
 Stereo AddEcho(Part part, Stereo sound, double column, double level, double milliseconds);
 Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds);
+
+// Many keys at full force, or a knob at its end, would otherwise be cut off at the loudspeakers.
+Stereo AddLimit(Part& section, Stereo sound);
 
 // The wave, standing still. Its two knobs stand below a screen of three columns, and left of a wider one.
 void AddScope(Part& instrument, TPoint place, Signal sound, TPoint size);

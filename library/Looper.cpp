@@ -250,7 +250,7 @@ Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double s
 Stereo AddVolume(Part part, Stereo sound) {
     const Signal volume = part.Knob("Volume", {0, 0}, {-50, 6, 0.5, -11}, "Level of the instrument, in decibels.");
     const Signal gain = part.Smooth(part.Add(ModuleType::kLevelToAmplitude, {volume}), 20);
-    const Stereo out{part.Product({sound.left, gain}), part.Product({sound.right, gain})};
+    const Stereo out = AddLimit(part, {part.Product({sound.left, gain}), part.Product({sound.right, gain})});
     part.LevelMeter(out.left, "Left", {1.25, 0}, 60, "The level on the left, from -48 to 0 decibels.");
     part.LevelMeter(out.right, "Right", {1.5, 0}, 60, "The level on the right, from -48 to 0 decibels.");
     return out;
@@ -347,9 +347,14 @@ void MakeLooper(Recipe& recipe) {
         mix = {desk.Sum({mix.left, tape.left.As(kTerminals[i][0], "The left side of a tape.")}),
                desk.Sum({mix.right, tape.right.As(kTerminals[i][1], "The right side of a tape.")})};
     }
-    const Stereo wet = AddEffects(
-        looper, {520, 392}, mix,
-        {.chorus = 0, .chorusRate = 0.5, .echo = 0, .echoMilliseconds = 375, .reverb = 0.1, .reverbLength = 0.6});
+    const Stereo wet = AddEffects(looper, {520, 392}, mix,
+                                  {.chorus = 0,
+                                   .chorusRate = 0.5,
+                                   .echo = 0,
+                                   .echoMilliseconds = 375,
+                                   .reverb = 0.1,
+                                   .reverbLength = 0.6,
+                                   .isLast = false});
     const Stereo out = AddVolume(
         looper.AddSection("Output", {972, 392}, "Sets the volume and shows the level.", Part::kOneVoice), wet);
     looper.AddSection("How to Play", {828, 0}, "Says how to play.")
