@@ -158,6 +158,12 @@ const CoreRecipe kGlide = {"Glide",
                            R"(o = Unit Delay (y)
        y = Add (o, Multiply (Subtract (In ("In"), o), In ("Fol")))  Out ("Out", y))",
                            {"The value.", kFollowPin, "The same, smooth."}};
+// When the pitch jumps, highs would slip through before the new filter is there.
+const CoreRecipe kClose = {"Close",
+                           "A Glide for the cutoff: it opens without steps, but closes at once.",
+                           R"(x = In ("In")  fol = In ("Fol")  o = Unit Delay (y)
+       y = Select (o, Minimum (x, Add (o, Multiply (Subtract (x, o), fol))), Compare (fol, 0; >))  Out ("Out", y))",
+                           {"The cutoff.", kFollowPin, "The same, or lower."}};
 const CoreRecipe kDullness = {"Dullness",
                               "The Pole that takes the highs out of each round.",
                               R"(s = Multiply (In ("N"), Exp (Subtract (-5, Multiply (In ("Bri"), 5))))
@@ -224,7 +230,7 @@ void BuildLoop(const SDI::Structure& structure) {
     const CoreOutput bridge = board.Add(kBridge, {board.Add(kGlide, {tuning, follow}), buzz}),
                      delay = board.Add(kDelay, {});
     const CoreOutput smear = board.Add(kSmear, {delay, board.Add(kGlide, {tuning[1], follow})}),
-                     dull = board.Add(kPole, {smear, board.Add(kGlide, {tuning[2], follow})});
+                     dull = board.Add(kPole, {smear, board.Add(kClose, {tuning[2], follow})});
     const CoreOutput wave = board.Add(kJoin, {dull, delay[1], board.Add(kGlide, {loss, follow}), stroke});
     board.Wire(wave, bridge, 2);
     for (int32_t input = 0; const CoreOutput& from : {wave, bridge, age, fade}) board.Wire(from, delay, input++);

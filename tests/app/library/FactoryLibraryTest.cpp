@@ -102,7 +102,7 @@ private:
 // string that is tuned anew is plucked by that. Grains begin at random, some of them just then.
 static float GetLoudestChange(const TStr& knob) {
     constexpr std::pair<const char*, float> kLoud[] = {
-        {"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.01f}, {"Time", 0.005f}};
+        {"Cutoff", 0.0125f}, {"Sweep", 0.005f}, {"Octave", 0.005f}, {"Time", 0.005f}};
     const auto* found = std::ranges::find_if(kLoud, [&](const auto& loud) { return knob == loud.first; });
     return found == std::end(kLoud) ? 0.0013f : found->second;
 }
