@@ -112,7 +112,9 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
                    *const pulse = machine.doc.Add(ModuleType::kSyncPulse),
                    *const sequencer = machine.doc.Add(ModuleType::kSequencer6),
                    *const clock = machine.doc.Add(ModuleType::kClock), *const loop = machine.doc.Add("Beat Loop"),
-                   *const out = machine.doc.Add("Audio Out");
+                   *const divider = machine.doc.Add(ModuleType::kEventDivider),
+                   *const divided = machine.doc.Add(ModuleType::kSequencer6), *const out = machine.doc.Add("Audio Out"),
+                   *const out2 = machine.doc.Add("Audio Out");
     pulse->mSyncA = 6;
     pulse->mSyncB = 3;
     machine.doc.Wire(pulse, 0, sequencer, 0);
@@ -121,6 +123,14 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     machine.doc.Wire(clock, 0, loop, 0);
     machine.doc.Wire(startStop, 1, loop, 1);
     machine.doc.Wire(loop, 0, out, 1);
+    TSModul* const six = machine.doc.Add(ModuleType::kConstant);
+    six->SetRangeMin(6);
+    machine.doc.Wire(six, 0, divider, 0);
+    machine.doc.Wire(clock, 0, divider, 2);
+    machine.doc.Wire(startStop, 1, divider, 3);
+    machine.doc.Wire(divider, 0, divided, 0);
+    machine.doc.Wire(startStop, 1, divided, 1);
+    machine.doc.Wire(divided, 0, out2, 0);
     machine.doc.host.hasAudioThread = true;
     const auto rest = [&](int32_t ticks) { machine.Send(0xF8, ticks), machine.sent += ticks; };
     const auto locate = [&](int32_t sixteenths) { machine.Send(0xF2, sixteenths), machine.sent = sixteenths * 6; };
@@ -147,6 +157,8 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         EXPECT_EQ(sequencer->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
         EXPECT_EQ(loop->GetOutputValue(0, 4), (ticks + 3) / 6 % 16) << name;  // tells it half a 16th early
         EXPECT_EQ(loop->GetOutputValue(0, 5), ticks / 6) << name;
+        EXPECT_EQ(divider->GetOutputValue(0, 0) > 0, ticks % 6 < 3) << name;
+        EXPECT_EQ(divided->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
     }
 }
 

@@ -30,7 +30,7 @@ static void Count(EventVoice v, float x) {
 
 // ---- Frequency Divider: high for the first part of every N triggers
 
-enum { kPulse, kTriggers };
+enum { kPulse, kTriggers, kLast, kDistance, kMoves };
 enum { kNumber, kWidth };
 
 static void DividerTrigger(EventVoice v, float x) {
@@ -42,16 +42,18 @@ static void DividerTrigger(EventVoice v, float x) {
     if (v.IsReplay()) return;
     const int32_t high =
         std::clamp(Rounded(static_cast<float>(number) * (v.Input(kWidth) + 1) / 2), 1, std::max(1, number - 1));
+    const int32_t moved = v.CountSteps(v.Get<int32_t>(kLast), v.Get<int32_t>(kDistance), v.Get<int32_t>(kMoves)) - 1;
     int32_t count = TruncToInt32(v[kTriggers]);
     if (count >= number) count = 0;
+    count = (count + moved % number + number) % number;
     v[kTriggers] = static_cast<float>((count + 1) % number);
     if (count == 0)
         v.Send(kPulse, x);
-    else if (count == high)
+    else if (count == high || (moved && count > high))
         v.Send(kPulse, 0);
 }
 static void DividerReset(EventVoice v, float x) {
-    if (x > 0 && !v.IsReplay()) v[kTriggers] = 0;
+    if (x > 0 && !v.IsReplay()) v[kTriggers] = 0, v.Get<int32_t>(kDistance) = 0;
 }
 
 // ---- Value: sends its input when triggered
