@@ -197,6 +197,20 @@ TEST_F(PanelWindowThreads, AnInstrumentThatIsLetGoOverItsControlsStays) {
     }
 }
 
+TEST_F(PanelWindowThreads, AnInstrumentHasABrightEdgeOnlyWhileItIsHeld) {
+    Lead()->mpInstr->SetProtected(false);
+    program.Tick();
+    const TPoint header = Header(Lead()), edge = header + TPoint{-100, 60};
+    const auto look = [&] { return program.display.GetScreen().GetPixel(edge.x, edge.y); };
+    const uint32_t before = look();
+    program.display.Press(header);
+    program.Tick();
+    EXPECT_NE(look(), before);
+    program.display.Release(header);
+    program.Tick();
+    EXPECT_EQ(look(), before);
+}
+
 TEST_F(PanelWindowThreads, AnInstrumentThatComesBackIsCurrentAgain) {
     TInstr* const instrument = Lead()->mpInstr;
     program.Click(Header(Lead()));

@@ -129,12 +129,12 @@ void TXYViewParams::SetFade(int32_t percent) {
 
 void TXYViewParams::SetXLabel(const TStr& text) {
     mXLabel = text;
-    NotifyViews(kRefreshState);
+    NotifyViews(kRefreshValue);  // it stands before the value
 }
 
 void TXYViewParams::SetYLabel(const TStr& text) {
     mYLabel = text;
-    NotifyViews(kRefreshState);
+    NotifyViews(kRefreshValue);  // it stands before the value
 }
 
 bool TXYViewParams::IsAnyParamConnected() const {

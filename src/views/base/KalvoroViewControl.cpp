@@ -228,10 +228,8 @@ bool KalvoroViewControl::OnMouseMove(MouseEventData& mouse) {
 bool KalvoroViewControl::OnLeftUp(MouseButtonEventData& mouse) {
     if (!mDragging) return false;
     ReleaseFocus();
-    mDragging = false;
     DragTo(mouse, true);
-    if (mContainer) mContainer->EndMoveGesture();
-    return true;
+    return KalvoroViewControl::OnCaptureLost();
 }
 
 bool KalvoroViewControl::MoveSelectionByKey(const KeyEventData& event) {
@@ -253,6 +251,7 @@ bool KalvoroViewControl::MoveSelectionByKey(const KeyEventData& event) {
 bool KalvoroViewControl::OnCaptureLost() {
     if (!mDragging) return false;
     mDragging = false;
+    Invalidate();  // an instrument shows that it is dragged
     if (mContainer) mContainer->EndMoveGesture();
     return true;
 }
