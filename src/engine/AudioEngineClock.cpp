@@ -250,7 +250,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         mClockFraction = mClockRunning && FollowsTicks(*this) ? 1 + GetLead(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
         ++mNumMoves;
-        mBeginsAnew = ticks == 0;
+        mBeginsAnew = ticks == 0 && !mClockRunning;
         ShowSongPosition();
     }
     for (const Routine& routine : mClockRoutines) {

@@ -145,6 +145,8 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},
         {"on to another place", [&] { machine.Send(0xFC), locate(100), machine.Send(0xFB); }},
         {"back, while it plays", [&] { locate(17); }},
+        {"to the beginning, while it plays", [&] { locate(0); }},
+        {"there and on", [&] { locate(0), locate(9); }},
         {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
         {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
