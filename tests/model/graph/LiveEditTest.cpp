@@ -1042,6 +1042,22 @@ TEST(LiveEdits, ClocksOfNewVoicesAreInStep) {
     }
 }
 
+TEST(LiveEdits, DividersOfNewVoicesAreInStep) {
+    MediaPatch patch(ModuleType::kEventDivider, 2);
+    patch.Set("N", 5);
+    const auto pull = [&](int32_t times) {
+        for (int32_t i = 0; i < times; ++i) patch.Set("Trig", 1), patch.Play(10);
+    };
+    pull(3);
+    patch.doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(patch.instrument->mpInstr, 2, 5));
+    pull(3);
+    for (const float expected : {1, 1, 1, 0, 0}) {
+        EXPECT_EQ(patch.module->GetOutputValue(0, 0), expected);
+        EXPECT_EQ(patch.module->GetOutputValue(4, 0), expected);
+        pull(1);
+    }
+}
+
 TEST(LiveEdits, TheLevelGlides) {
     HeardDocument doc;
     doc.Hear(doc.Constant(1));

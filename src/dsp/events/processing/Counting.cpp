@@ -1,5 +1,6 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
+#include "engine/routines/Routines.h"
 
 // Sums, counters and dividers. When an ensemble starts or changes, its sources send their values again: such a repeat
 // must not count.
@@ -55,6 +56,10 @@ static void DividerTrigger(EventVoice v, float x) {
 static void DividerReset(EventVoice v, float x) {
     if (x > 0 && !v.IsReplay()) v[kTriggers] = 0, v.Get<int32_t>(kDistance) = 0;
 }
+static void JoinDividers(EventVoice v) {  // in step with the others
+    for (const int word : {kTriggers, kLast, kDistance, kMoves})
+        v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
+}
 
 // ---- Value: sends its input when triggered
 
@@ -73,3 +78,4 @@ static const HandlerRegistration handlers{
     {HandlerId::kCounterSet, VoiceHandler<SetTotal>},
     {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };
+static const RoutineRegistration dividerRoutines{{.type = ModuleType::kEventDivider, .joinVoice = JoinDividers}};
