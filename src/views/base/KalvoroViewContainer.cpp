@@ -176,8 +176,7 @@ bool KalvoroViewContainer::MoveSelection(TPoint delta, bool snap, bool& isStep) 
         const LayoutSuspension suspended(*this);
         const std::vector<KalvoroViewControl*> views = mViews;
         for (KalvoroViewControl* view : views) {
-            if (!view->IsMovable()) continue;
-            if (view->IsSelected()) {
+            if (view->IsSelected() && view->IsMovable()) {
                 const TPoint position = view->GetRect().GetTopLeft() + delta;
                 SetViewPosition(view, snap ? SnapViewPoint(position) : position, true);
                 moved = true;

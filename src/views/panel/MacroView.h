@@ -19,6 +19,7 @@ public:
     bool GetOpaqueRegion(ZA::GP::Region& region) override;
     CtrlViewData* GetViewData() const override { return &mRecord; }
     void SetPlace(const TRect& rect) override;
+    bool IsMovable() const override { return !GetStackAround(); }  // a page fills its stack
     void Draw(ViewPainter& painter, const TRect& dirty) override;
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IntersectsRect(const TRect& rect) const override;

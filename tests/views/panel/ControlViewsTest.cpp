@@ -473,6 +473,24 @@ TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
     expectSizes();
 }
 
+// It may have been selected in its structure.
+TEST_F(ControlViews, APageStaysInItsStackWhenTheSelectionMoves) {
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *const page = doc->Add(ModuleType::kMacro, stack),
+                   *const knob = Add(ModuleType::kKnob);
+    Start();
+    instrument->mpInstr->SetProtected(false);
+    Tick();
+    const auto getPlaces = [&] {
+        return std::array{GetRecord(page).mRect, GetRecord(stack).mRect, GetRecord(knob).mRect};
+    };
+    auto places = getPlaces();
+    Click(Find(knob));
+    page->Select();
+    Do([&](auto& display) { display.Key(platform::kRight); });
+    places[2].Offset({4, 0});
+    EXPECT_EQ(getPlaces(), places);
+}
+
 // Or the document opens with a control beside its place.
 TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
     CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
