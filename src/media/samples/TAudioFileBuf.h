@@ -78,7 +78,7 @@ public:
     // Null until somebody computed it.
     const TAudioAnalysis* GetAnalysis() const { return mAnalysis.get(); }
     bool HasAnalysis() const { return mAnalysis != nullptr; }
-    // Takes a while, then offers to keep the result in the sound file. False when that failed.
+    // Takes a while, then offers to keep the result in the sound file.
     void ComputeAnalysis();
     void SaveWithAnalysis(const ZA::GP::FileName& target);
     void EditExternally();

@@ -54,7 +54,9 @@ static void DividerTrigger(EventVoice v, float x) {
         v.Send(kPulse, 0);
 }
 static void DividerReset(EventVoice v, float x) {
-    if (x > 0 && !v.IsReplay()) v[kTriggers] = 0, v.Get<int32_t>(kDistance) = 0;
+    if (!(x > 0) || v.IsReplay()) return;
+    v[kTriggers] = 0;
+    v.Get<int32_t>(kDistance) = 0;
 }
 static void JoinDividers(EventVoice v) {  // in step with the others
     for (const int word : {kTriggers, kLast, kDistance, kMoves})
