@@ -73,6 +73,24 @@ TEST_F(MenuTest, EscapeAndClicksElsewhereClose) {
     EXPECT_EQ(button.GetValue(), 0);
 }
 
+TEST_F(MenuTest, KeysDontReachTheControlsBehindAnOpenMenu) {
+    struct Knob : Control {
+        bool HandleEvent(int event, void* /*data*/) override {
+            turned += event == ZA::UIA::kKeyDown;
+            return false;
+        }
+        int32_t turned = 0;
+    };
+    const auto& knob = Add<Knob>(6, {20, 100, 60, 140});
+    Click({30, 25});
+    Key(platform::kUp);
+    EXPECT_EQ(knob.turned, 0);
+    Key(platform::kEscape);
+    const int32_t before = knob.turned;
+    Key(platform::kUp);
+    EXPECT_EQ(knob.turned, before + 1);
+}
+
 TEST_F(MenuTest, OpenMenusGoWithTheirWindowOrButton) {
     Click({30, 25});
     window->Destroy();

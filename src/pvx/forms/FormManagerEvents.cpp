@@ -2,6 +2,7 @@
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/Control.h"
 #include "pvx/forms/FormManager.h"
+#include "pvx/menus/PopupMenu.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 
@@ -13,6 +14,10 @@ bool FormManager::HandleEvent(int event, void* data) {
     if (mOverlayForm.IsActive()) {
         if (event >= kMouseFirst && event <= kKeyLast && mOverlayForm.SendEvent(event, data)) return true;
         if (event == kCaptureLost) mOverlayForm.SendEvent(kFocusWithdrawn, nullptr);
+        // Who presses an arrow in an open menu doesn't mean the controls behind it. Its button knows Escape.
+        if (event == kKeyDown && (static_cast<const KeyEventData*>(data)->key & 0xffff) != kKeyEscape &&
+            mOverlayForm.GetControlAs<PopupMenu>(mOverlayControlId))
+            return false;
     }
     return DispatchEvent(event, data);
 }
