@@ -79,7 +79,8 @@ void AudioEngine::RemoveAudioModule(ModuleRuntimeRecord* record) {
 void AudioEngine::RemoveAllModules() {
     const std::lock_guard guard(mListLock);
     mModules.clear();
-    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines}) list->clear();
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mClockRestRoutines, &mTempoRoutines})
+        list->clear();
 }
 
 void AudioEngine::UpdateModuleKernel(TSModul* module, bool wait) {
@@ -217,12 +218,13 @@ void AudioEngine::AddControlModule(TSModul* module) {
     const TypeRoutines& routines = RoutinesOf(module->mType);
     add(mControlRoutines, routines.control);
     add(mClockRoutines, routines.clock);
+    add(mClockRestRoutines, routines.clockRest);
     add(mTempoRoutines, routines.tempo);
     if (mRoutineLoads.size() < mControlRoutines.size()) mRoutineLoads.resize(mControlRoutines.capacity());
 }
 
 void AudioEngine::RemoveControlModule(ModuleRuntimeRecord* record) {
-    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mTempoRoutines})
+    for (std::vector<Routine>* list : {&mControlRoutines, &mClockRoutines, &mClockRestRoutines, &mTempoRoutines})
         std::erase_if(*list, [=](const Routine& routine) { return routine.record == record; });
 }
 

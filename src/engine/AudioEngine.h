@@ -69,7 +69,7 @@ public:
     ModuleOrder mOrder;                // of the working list
     std::vector<Entry> mChainModules;  // what the present chain calls
     std::vector<Load> mModuleLoads, mRoutineLoads;
-    std::vector<Routine> mControlRoutines, mClockRoutines, mTempoRoutines;
+    std::vector<Routine> mControlRoutines, mClockRoutines, mClockRestRoutines, mTempoRoutines;
     std::unique_ptr<AudioLoop> mpAudioLoop;
 
     void AddAudioModule(TSModul* module);

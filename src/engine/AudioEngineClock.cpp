@@ -231,11 +231,7 @@ void AudioEngine::ClockRestart(EventContext ctx) {
 
 void AudioEngine::LeaveOff(EventContext ctx) {
     mClockRests = true;
-    for (const Routine& routine : mClockRoutines) {
-        ModuleRuntimeRecord& record = *routine.record;
-        if (record.mpModule->mType == ModuleType::kSyncPulse && *record.Word(0) != 0)
-            record.SetOutputAndSend(0, 0, 0, ctx);
-    }
+    for (const Routine& routine : mClockRestRoutines) routine.routine(routine.record, 0, ctx);
 }
 
 void AudioEngine::TellStart(EventContext ctx) {

@@ -140,6 +140,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         int32_t begin = 0;
     } moves[] = {
         {"start", [&] { machine.Send(0xFA); }},
+        {"stopped within a pulse", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
         {"a pause of the sound", [&] { rest(60); }},
         {"a short one", [&] { rest(7); }},
         {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},

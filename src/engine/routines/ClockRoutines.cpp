@@ -20,6 +20,10 @@ static void TickSyncPulse(ModuleRuntimeRecord* record, float, EventContext ctx) 
     if (clock == module.mSyncB) record->SetOutputAndSend(0, 0, 0, ctx);
 }
 
+static void EndSyncPulse(ModuleRuntimeRecord* record, float, EventContext ctx) {
+    if (*record->Word(0) != 0) record->SetOutputAndSend(0, 0, 0, ctx);
+}
+
 static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventContext ctx) {
     if (record->mpModule->mpParamX->rangeMin == 0) record->SetOutputAndSend(0, beatsPerSecond, 0, ctx);
 }
@@ -27,6 +31,6 @@ static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventCo
 static const RoutineRegistration clockRoutines{
     {.type = ModuleType::kClock, .clock = TickClock},
     {.type = ModuleType::kSongPosition, .clock = TickSongPosition},
-    {.type = ModuleType::kSyncPulse, .clock = TickSyncPulse},
+    {.type = ModuleType::kSyncPulse, .clock = TickSyncPulse, .clockRest = EndSyncPulse},
     {.type = ModuleType::kTempoInfo, .tempo = SendTempo},
 };

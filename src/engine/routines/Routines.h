@@ -29,6 +29,7 @@ struct TypeRoutines {
     int32_t type = ModuleType::kNone;
     ControlRoutine control = nullptr;            // at control rate
     ControlRoutine clock = nullptr;              // at every clock tick
+    ControlRoutine clockRest = nullptr;          // when the clock stops or jumps: what it has opened ends
     ControlRoutine tempo = nullptr;              // when the tempo changes
     void (*reset)(TSModul&) = nullptr;           // brings its state words to a defined start
     void (*joinVoice)(EventVoice) = nullptr;     // one that comes new beside voices that play; else all is 0

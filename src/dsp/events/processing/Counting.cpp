@@ -50,13 +50,17 @@ static void DividerTrigger(EventVoice v, float x) {
     v[kTriggers] = static_cast<float>((count + 1) % number);
     if (count == 0)
         v.Send(kPulse, x);
-    else if (count == high || (moved && count > high))
+    else if (count == high)
         v.Send(kPulse, 0);
 }
 static void DividerReset(EventVoice v, float x) {
     if (!(x > 0) || v.IsReplay()) return;
     v[kTriggers] = 0;
     v.Get<int32_t>(kDistance) = 0;
+}
+static void EndPulse(EventVoice v, float) {
+    const bool followsClock = v.Get<int32_t>(kDistance) > 0;
+    if (followsClock && v[kPulse] != 0) v.Send(kPulse, 0);
 }
 static void JoinDividers(EventVoice v) {  // in step with the others
     for (const int word : {kTriggers, kLast, kDistance, kMoves})
@@ -80,4 +84,5 @@ static const HandlerRegistration handlers{
     {HandlerId::kCounterSet, VoiceHandler<SetTotal>},
     {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };
-static const RoutineRegistration dividerRoutines{{.type = ModuleType::kEventDivider, .joinVoice = JoinDividers}};
+static const RoutineRegistration dividerRoutines{
+    {.type = ModuleType::kEventDivider, .clockRest = RunAllVoices<EndPulse>, .joinVoice = JoinDividers}};
