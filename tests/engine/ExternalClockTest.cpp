@@ -141,6 +141,11 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     } moves[] = {
         {"start", [&] { machine.Send(0xFA); }},
         {"stopped within a pulse", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
+        {"after one tick",
+         [&] {
+             machine.Send(0xFC), machine.Send(0xFA), machine.Play(1, 120), machine.Send(0xFC), machine.Send(0xFA),
+                 machine.sent = 0;
+         }},
         {"a pause of the sound", [&] { rest(60); }},
         {"a short one", [&] { rest(7); }},
         {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},

@@ -55,9 +55,13 @@ void EventVoice::SendOnly(float value, int output) const {
     }
 }
 
+bool EventVoice::IsAtTick() const {
+    return mContext == kAudioContext && Module()->mpEnsemble->mAudioEngine->IsAtTick();
+}
+
 int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const {
+    if (!IsAtTick()) return 1;
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
-    if (mContext != kAudioContext || !engine.IsAtTick()) return 1;  // a key, or another clock
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
     const bool hasMoved = std::exchange(moves, engine.mNumMoves) != engine.mNumMoves && !engine.mBeginsAnew;
     if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));

@@ -30,6 +30,8 @@ public:
         mRecord->SetOutputAndSend(word, value, output, mContext);
     }
 
+    bool IsAtTick() const;  // the event comes from the song's clock, not from a key or another clock
+
     // How many steps a sequencer moves on with an event from the song's clock: also those where the song has moved
     // without being played. It keeps where the last event came, their distance, and the engine's mNumMoves.
     int32_t CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const;

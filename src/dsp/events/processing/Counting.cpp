@@ -31,7 +31,7 @@ static void Count(EventVoice v, float x) {
 
 // ---- Frequency Divider: high for the first part of every N triggers
 
-enum { kPulse, kTriggers, kLast, kDistance, kMoves };
+enum { kPulse, kTriggers, kLast, kDistance, kMoves, kByClock };
 enum { kNumber, kWidth };
 
 static void DividerTrigger(EventVoice v, float x) {
@@ -48,10 +48,12 @@ static void DividerTrigger(EventVoice v, float x) {
     if (count >= number) count = 0;
     count = (count + moved % number + number) % number;
     v[kTriggers] = static_cast<float>((count + 1) % number);
-    if (count == 0)
+    if (count == 0) {
+        v.Get<int32_t>(kByClock) = v.IsAtTick();
         v.Send(kPulse, x);
-    else if (count == high)
+    } else if (count == high) {
         v.Send(kPulse, 0);
+    }
 }
 static void DividerReset(EventVoice v, float x) {
     if (!(x > 0) || v.IsReplay()) return;
@@ -59,8 +61,7 @@ static void DividerReset(EventVoice v, float x) {
     v.Get<int32_t>(kDistance) = 0;
 }
 static void EndPulse(EventVoice v, float) {
-    const bool followsClock = v.Get<int32_t>(kDistance) > 0;
-    if (followsClock && v[kPulse] != 0) v.Send(kPulse, 0);
+    if (v.Get<int32_t>(kByClock) && v[kPulse] != 0) v.Send(kPulse, 0);
 }
 static void JoinDividers(EventVoice v) {  // in step with the others
     for (const int word : {kTriggers, kLast, kDistance, kMoves})
