@@ -16,6 +16,7 @@
 #include "model/records/TextCtrlData.h"
 #include "support/TestPanel.h"
 #include "support/sound/AudioThread.h"
+#include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 
 namespace {
