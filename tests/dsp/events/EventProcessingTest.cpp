@@ -19,6 +19,12 @@ TEST(EventProcessing, AnswersEvents) {
          {{"N", 4}, {"Trig", 0.5f}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}},
          "0:0.5 0:0 0:1 "},
         {ModuleType::kEventDivider, {{"N", 3}, {"Trig", 1}, {"Trig", 1}, {"Rst", 1}, {"Trig", 1}}, "0:1 0:1 "},
+        {ModuleType::kEventDivider,  // turned within a pulse
+         {{"N", 4}, {"W", 0.5f}, {"Trig", 1}, {"Trig", 1}, {"W", -0.5f}, {"Trig", 1}},
+         "0:1 0:0 "},
+        {ModuleType::kEventDivider,  // every second one stays on the grid of every fourth
+         {{"N", 4}, {"Trig", 1}, {"Trig", 1}, {"Trig", 1}, {"N", 2}, {"Trig", 1}, {"Trig", 1}},
+         "0:1 0:0 0:1 "},
         {ModuleType::kControlShaper1,
          {{"0", 1}, {"50", 3}, {"100", 9}, {"In", 0.25f}, {"In", 0.75f}, {"In", 7}},
          "0:2 0:6 0:9 "},

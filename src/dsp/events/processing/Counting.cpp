@@ -44,14 +44,12 @@ static void DividerTrigger(EventVoice v, float x) {
     const int32_t high =
         std::clamp(Rounded(static_cast<float>(number) * (v.Input(kWidth) + 1) / 2), 1, std::max(1, number - 1));
     const int32_t moved = v.CountSteps(v.Get<int32_t>(kLast), v.Get<int32_t>(kDistance), v.Get<int32_t>(kMoves)) - 1;
-    int32_t count = TruncToInt32(v[kTriggers]);
-    if (count >= number) count = 0;
-    count = (count + moved % number + number) % number;
+    const int32_t count = ((TruncToInt32(v[kTriggers]) + moved) % number + number) % number;
     v[kTriggers] = static_cast<float>((count + 1) % number);
     if (count == 0) {
         v.Get<int32_t>(kByClock) = v.IsAtTick();
         v.Send(kPulse, x);
-    } else if (count == high) {
+    } else if (count >= high && v[kPulse] != 0) {  // the width may have been turned
         v.Send(kPulse, 0);
     }
 }
