@@ -67,8 +67,9 @@ void MacroView::LayoutLabelArea() {
 
 void MacroView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
-    if (!IsStack() || !IsProtected()) return KalvoroViewContainer::Relayout();
-    SetPlace(mRect);  // the size of its record
+    if (IsStack() && IsProtected()) return SetPlace(mRect);  // the size of its record
+    mPlaceAtOrigin = GetStackAround() || HoldsPage();
+    KalvoroViewContainer::Relayout();
 }
 
 // A stack and its pages have a size of their own, on the grid or not.
@@ -96,7 +97,12 @@ void MacroView::SetPlace(const TRect& rect) {
 
 void MacroView::OffsetViews(TPoint delta) {
     const LayoutSuspension suspended(*this);
-    OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
+    if (!HoldsPage()) return OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
+    // The page stays at the frame, so what was dragged over that comes back alone.
+    for (KalvoroViewControl* view : mViews) {
+        const TPoint corner = view->GetRect().GetTopLeft();
+        view->SetPosition({std::max(corner.x, mMargins.left), std::max(corner.y, mMargins.top)});
+    }
 }
 
 // ---- Stacked macros
@@ -104,6 +110,10 @@ void MacroView::OffsetViews(TPoint delta) {
 bool MacroView::HandleEvent(int event, void* data) {
     if (event == ZA::UIA::kTimer && IsStack()) SelectShownMacro();
     return KalvoroViewContainerControl::HandleEvent(event, data);
+}
+
+bool MacroView::HoldsPage() const {
+    return std::ranges::any_of(mViews, [](const auto* view) { return !view->IsMovable(); });
 }
 
 MacroView* MacroView::FindShownMacroView() const {

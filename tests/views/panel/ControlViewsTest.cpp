@@ -475,21 +475,26 @@ TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
     expectSizes();
 }
 
-// It may have been selected in its structure.
-TEST_F(ControlViews, APageStaysInItsStackWhenTheSelectionMoves) {
+// It may have been selected in its structure, or a control beside it dragged over the edge.
+TEST_F(ControlViews, APageStaysInItsStackWhateverMoves) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *const page = doc->Add(ModuleType::kMacro, stack),
-                   *const knob = Add(ModuleType::kKnob);
+                   *const button = doc->Add(ModuleType::kButton, stack), *const knob = Add(ModuleType::kKnob);
+    GetRecord(button).SetPosition({60, 60}, false);
     Start();
     instrument->mpInstr->SetProtected(false);
     Tick();
     const auto getPlaces = [&] {
-        return std::array{GetRecord(page).mRect, GetRecord(stack).mRect, GetRecord(knob).mRect};
+        return std::array{GetRecord(page).mRect, GetRecord(stack).mRect, GetRecord(knob).mRect,
+                          GetRecord(button).mRect};
     };
     auto places = getPlaces();
     Click(Find(knob));
     page->Select();
     Do([&](auto& display) { display.Key(platform::kRight); });
     places[2].Offset({4, 0});
+    EXPECT_EQ(getPlaces(), places);
+    Drag(Find(button), Find(button) - TPoint{100, 100});
+    places[3].Offset(places[0].GetTopLeft() - places[3].GetTopLeft());
     EXPECT_EQ(getPlaces(), places);
 }
 
