@@ -163,11 +163,16 @@ Stereo AddReverb(Part part, Stereo sound, double column, double level, double se
             part.Sum({sound.right, part.Product({right, volume})})};
 }
 
-Stereo AddLimit(Part& section, Stereo sound) {
-    Part part = section.AddGroup("Limit", "Holds back what is louder than 0.85, so that nothing is cut off above 1.");
-    const auto addSide = [&](Signal side) { return part.Add(ModuleType::kShaper2, {0.85, 0.15, -0.85, 0.15, side}); };
-    return {addSide(sound.left), addSide(sound.right)};
+Signal AddLimit(Part& section, Signal sound) {
+    Part part = section.AddGroup("Limit", "Bends what is louder than 0.78, so that nothing is cut off above 1.",
+                                 Part::kOneVoice);
+    constexpr double kScale = 2.05;  // the saturator ends at 2
+    const Signal scaled = part.Product({sound, kScale});
+    return part.Product({part.Add(ModuleType::kSaturator2, {0, 0.8, 0, 0, scaled}), 1 / kScale})
+        .As("Out", "The same, with rounded peaks.");
 }
+
+Stereo AddLimit(Part& section, Stereo sound) { return {AddLimit(section, sound.left), AddLimit(section, sound.right)}; }
 
 Stereo AddEffects(Part& instrument, TPoint place, Stereo sound, const Effects& effects) {
     Part part =

@@ -57,6 +57,7 @@ Stereo AddEcho(Part part, Stereo sound, double column, double level, double mill
 Stereo AddReverb(Part part, Stereo sound, double column, double level, double seconds);
 
 // Many keys at full force, or a knob at its end, would otherwise be cut off at the loudspeakers.
+Signal AddLimit(Part& section, Signal sound);
 Stereo AddLimit(Part& section, Stereo sound);
 
 // The wave, standing still. Its two knobs stand below a screen of three columns, and left of a wider one.

@@ -124,7 +124,7 @@ Signal AddTines(Part part, Signal key, Signal gate) {
     const Signal all = part.Add(ModuleType::kAudioVoiceCombiner, {part.Product({tone, part.Smooth(gain, 20)})});
     const Signal clean = part.Add(ModuleType::kOnePole, {16, all});
     clean.module->SetMono();
-    return clean;
+    return AddLimit(part, clean.As("In", "All keys together."));  // a tape would cut off what is above 1
 }
 
 // It starts closed: a microphone beside a loudspeaker would howl.

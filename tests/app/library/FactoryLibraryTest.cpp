@@ -65,19 +65,6 @@ TEST_P(FactoryLibrary, EverySnapshotSounds) {
     }
 }
 
-TEST_P(FactoryLibrary, EightKeysAtFullForceAreNotCutOff) {
-    TestDocument doc;
-    Open(doc);
-    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
-    for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
-        instrument.RecallSnapshot(slot, kGuiContext);
-        doc.Play(4410);
-        for (int32_t note = 36; note < 44; ++note) instrument.NoteOn(note, 1, false, kGuiContext);
-        EXPECT_LT(Loudest(doc.Play(20000)), 1) << instrument.GetSnapshotName(slot).c_str();
-        for (int32_t note = 36; note < 44; ++note) instrument.NoteOff(note, 0, false, kGuiContext);
-    }
-}
-
 // What lies far above most sounds: a step in them sticks out there, a quarter as high as it is.
 struct Highs {
     float GetPeak(const std::vector<float>& samples) {
@@ -110,6 +97,23 @@ static float GetLoudestChange(const TStr& knob) {
 static void CollectKnobs(TSModul& module, std::vector<TSModul*>& knobs) {
     if (module.mType == ModuleType::kFader || module.mType == ModuleType::kList) knobs.push_back(&module);
     for (int32_t i = 0; i < module.mNumChildren; ++i) CollectKnobs(*module.mppChild[i], knobs);
+}
+
+TEST_P(FactoryLibrary, EightKeysAtFullForceAndVolumeAreNotCutOff) {
+    TestDocument doc;
+    Open(doc);
+    TInstr& instrument = *doc.Root()->mpInstr->mChildInstruments[0];
+    std::vector<TSModul*> knobs;
+    CollectKnobs(*instrument.mModule, knobs);
+    const auto volume = std::ranges::find_if(knobs, [](TSModul* knob) { return knob->mName == "Volume"; });
+    for (int32_t slot = 0; slot < instrument.CountUsedSnapshots(0); ++slot) {
+        instrument.RecallSnapshot(slot, kGuiContext);
+        (*volume)->mpParamX->SetValue(kGuiContext, 1, TSrcVar::kToAll);
+        doc.Play(4410);
+        for (int32_t note = 36; note < 44; ++note) instrument.NoteOn(note, 1, false, kGuiContext);
+        EXPECT_LT(Loudest(doc.Play(20000)), 1) << instrument.GetSnapshotName(slot).c_str();
+        for (int32_t note = 36; note < 44; ++note) instrument.NoteOff(note, 0, false, kGuiContext);
+    }
 }
 
 TEST_P(FactoryLibrary, KnobsTurnAndSoundsChangeWhileNotesRing) {
