@@ -45,10 +45,9 @@ void MacroView::Layout() {
     ComputeFrameInsets();
     mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
     mAutoLayout = true;
-    if (IsStack()) {
-        SelectShownMacro();
-        if (MacroView* const page = FindShownMacroView()) page->Layout();  // as large as the stack is now
-    }
+    if (IsStack()) SelectShownMacro();
+    for (KalvoroViewControl* view : mViews)
+        if (!view->IsMovable()) dynamic_cast<MacroView&>(*view).Layout();  // as large as the stack is now
     Relayout();
     if (GetStackAround()) SetPlace(mRect);  // as large as the stack, also when it is empty
     mLabelArea = {};
@@ -82,7 +81,8 @@ void MacroView::SetPlace(const TRect& rect) {
     if (IsStack()) {
         fitted.SetWidth(mRecord.mCtrlWidth + mMargins.left + mMargins.right);
         fitted.SetHeight(mRecord.mCtrlHeight + mMargins.top + mMargins.bottom);
-    } else if (const CtrlViewData* stack = mContainer ? GetStackAround() : nullptr) {
+    }
+    if (const CtrlViewData* stack = mContainer ? GetStackAround() : nullptr) {
         const auto* outer = dynamic_cast<const MacroView*>(stack->mpView);
         const TPoint origin = outer ? outer->mMargins.GetTopLeft() : TPoint{};
         fitted = {origin.x, origin.y, origin.x + stack->mCtrlWidth, origin.y + stack->mCtrlHeight};

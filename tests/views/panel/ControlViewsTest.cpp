@@ -453,13 +453,15 @@ TEST_F(ControlViews, AnUnlockedSendLooksTheSameWhenItIsLaidOutAgain) {
 }
 
 TEST_F(ControlViews, AStackAndItsEmptyPagesAreAsLargeUnlockedAsLocked) {
-    TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack);
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *page = doc->Add(ModuleType::kMacro, stack),
+                   *const inner = doc->Add(ModuleType::kStackedMacro, stack);
     const auto expectSizes = [&] {
         Tick();
         const int32_t width = GetRecord(stack).mCtrlWidth, height = GetRecord(stack).mCtrlHeight;
         EXPECT_EQ(GetRecord(stack).mRect.GetWidth(), 8 + width + 8);
         EXPECT_EQ(GetRecord(stack).mRect.GetHeight(), 12 + height + 8);
         EXPECT_EQ(GetRecord(page).mRect, (TRect{8, 12, 8 + width, 12 + height}));
+        EXPECT_EQ(GetRecord(inner).mRect, GetRecord(page).mRect);
     };
     Start();
     for (const bool isLocked : {false, true, false}) {
