@@ -218,7 +218,7 @@ static void LetVoicesLeave(TEnsemble& ensemble, EventContext ctx) {
             const auto leave = RoutinesOf(entry.mpModule->mType).leaveVoice;
             for (int32_t voice = stay; leave && voice < record->mNumVoices; ++voice)
                 leave(EventVoice(record, voice, ctx));
-            EndGates(*record, stay, ctx);
+            if (!entry.mpModule->Has(kHearsMidi)) EndGates(*record, stay, ctx);  // a key ends its own
             if (stay == 1) MakeOneVoiceNews(*record);
         }
     }

@@ -131,7 +131,7 @@ TEST_F(MidiKeyboardThreads, PressureReachesTheVoicesOfASlave) {
     Send({0x90, 60, 100});
     Send({0xA0, 60, 127});
     program.Listen();
-    EXPECT_EQ(pressure->GetOutputValue(program.instrument->mpInstr->GetLatestVoice(), 0), 1);
+    EXPECT_EQ(pressure->GetOutputValue(program.instrument->mpInstr->GetMasterVoices().GetLatest(), 0), 1);
 }
 
 TEST_F(MidiKeyboardThreads, TheSongGoesOnWhereTheSequencerSays) {

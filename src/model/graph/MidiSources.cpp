@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
@@ -43,14 +44,6 @@ float VelocityValue(const TSModul* module, float velocity) {
     return velocity > 0 ? module->mpParamX->MapUnitValue(velocity) : 0;
 }
 
-// The voice that holds a gate open, counted from 1; otherwise it is closed, or has come open from a record with other
-// voices: then any key may close it. Kept in the state word behind the output.
-int32_t* HoldingVoice(TSModul* module) {
-    const ModuleRuntimeRecord* record = module->mpMem;
-    return record && record->mpState && record->mNumStateWords > 1 ? record->Word<int32_t>(1) : nullptr;
-}
-constexpr int32_t kClosed = 0;
-
 void TakeControllerValue(TSModul& module, float value) {
     TSrcVar& parameter = *module.mpParamX;
     parameter.value = parameter.lastRemoteValue = value;
@@ -74,29 +67,19 @@ void SpreadSource(TSModul* module, int32_t, float, int32_t voice, int32_t unison
 }
 
 void GateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
-    if (!module->mpMem) return;
-    int32_t* holder = HoldingVoice(module);
-    if (module->mpMem->mNumVoices > 1) {
-        if (holder) *holder = kClosed;
-        return SendToVoice(module, voice, VelocityValue(module, velocity), ctx);
-    }
-    if (velocity > 0) {
-        if (holder) *holder = voice + 1;
-    } else if (holder && *holder != kClosed && *holder != voice + 1) {
+    const bool isMono = module->mpMem && module->mpMem->mNumVoices == 1;
+    if (isMono && velocity <= 0 && voice != module->mpInstr->GetMasterVoices().GetLatest())
         return;  // another note took over
-    }
-    Send(module, 0, VelocityValue(module, velocity), ctx);
+    SendToVoice(module, voice, VelocityValue(module, velocity), ctx);
 }
 
 void SingleTriggerGateSource(TSModul* module, int32_t, float velocity, int32_t voice, int32_t, EventContext ctx) {
-    int32_t* holder = HoldingVoice(module);
-    if (!holder) return;
+    if (!module->mpMem || !module->mpMem->mpState) return;
+    int32_t& holder = *module->mpMem->Word<int32_t>(1);  // the voice that holds it open, counted from 1
     if (velocity > 0) {
-        const bool opens = *holder <= kClosed;
-        *holder = voice + 1;
-        if (opens) Send(module, 0, VelocityValue(module, velocity), ctx);
-    } else if (*holder == voice + 1) {
-        *holder = kClosed;
+        if (std::exchange(holder, voice + 1) == 0) Send(module, 0, VelocityValue(module, velocity), ctx);
+    } else if (holder == voice + 1) {
+        holder = 0;
         Send(module, 0, 0, ctx);
     }
 }
@@ -206,30 +189,31 @@ static void SendLastMessage(TSModul& module, EventContext ctx) {
 static float ValueOfVoice(const TSModul& module, int32_t voice) {
     const TInstr& instrument = *module.mpInstr;
     const TSrcVar& range = *module.mpParamX;
-    const VoiceAllocator& voices = instrument.mVoiceAllocator;
-    const bool isHeld = voices.mNote[voice] >= 0;
-    const int32_t note = isHeld ? voices.mNote[voice] : VoiceAllocator::kNeverPlayed - voices.mNote[voice];
+    const VoiceAllocator &own = instrument.mVoiceAllocator, &master = instrument.GetMasterVoices();
+    if (own.mNote[voice] == VoiceAllocator::kNeverPlayed) return 0;
+    const bool isHeld = own.mNote[voice] >= 0;
+    const int32_t note = isHeld ? own.mNote[voice] : VoiceAllocator::kNeverPlayed - own.mNote[voice];
     switch (module.mType) {
-        case ModuleType::kNotePitch: return GetPitch(module, note, voices.mUnison[voice]);
-        case ModuleType::kGate: return isHeld ? VelocityValue(&module, instrument.GetVoiceVelocity(voice)) : 0;
-        case ModuleType::kOnVelocity: return range.MapUnitValue(instrument.GetVoiceVelocity(voice));
-        case ModuleType::kOffVelocity: return range.MapUnitValue(-instrument.GetVoiceOffVelocity(voice));
+        case ModuleType::kNotePitch: return GetPitch(module, note, own.mUnison[voice]);
+        case ModuleType::kGate: {
+            const bool isHeard = isHeld && master.mTurn[voice] > *module.mpMem->Word<int32_t>(1);
+            return isHeard ? range.MapUnitValue(master.mVelocity[voice]) : 0;
+        }
+        case ModuleType::kOnVelocity: return range.MapUnitValue(master.mVelocity[voice]);
+        case ModuleType::kOffVelocity: return range.MapUnitValue(-master.mOffVelocity[voice]);
         default: return range.MapUnitValue(std::max(instrument.mLastPolyPressures[note & 127], 0.0f));
     }
 }
 
 static void FillVoices(TSModul& module) {
     ModuleRuntimeRecord& record = *module.mpMem;
-    const TInstr& instrument = *module.mpInstr;
-    for (int32_t i = 0; i < record.mNumVoices; ++i) {
-        const int32_t voice = record.mNumVoices == 1 ? instrument.GetLatestVoice() : i;
-        const bool hasPlayed = instrument.mVoiceAllocator.mNote[voice] != VoiceAllocator::kNeverPlayed;
-        record.Word(0)[i] = hasPlayed ? ValueOfVoice(module, voice) : 0;
-    }
+    const VoiceAllocator& voices = module.mpInstr->GetMasterVoices();
+    const int32_t latest = module.mType == ModuleType::kOffVelocity ? voices.mLatestEnded : voices.GetLatest();
+    for (int32_t i = 0; i < record.mNumVoices; ++i)
+        record.Word(0)[i] = ValueOfVoice(module, record.mNumVoices == 1 ? latest : i);
     record.mSettledVoices = 0;
 }
 
-// Gates stay closed.
 void CatchUpWithMidi(TSModul& module) {
     ModuleRuntimeRecord* record = module.mpMem;
     if (!record || !record->mpState || !module.mpParamX) return;
@@ -237,6 +221,9 @@ void CatchUpWithMidi(TSModul& module) {
     const TSrcVar& range = *module.mpParamX;
     const auto fillAll = [&](float value) { std::fill_n(record->Word(0), record->mNumVoices, value); };
     switch (module.mType) {
+        case ModuleType::kGate:  // one that begins to listen opens with the next key
+            if (!record->mSettledVoices) *record->Word<int32_t>(1) = module.mpEnsemble->mNumNotes;
+            [[fallthrough]];
         case ModuleType::kNotePitch:
         case ModuleType::kOnVelocity:
         case ModuleType::kOffVelocity:
@@ -259,15 +246,6 @@ void CatchUpWithMidi(TSModul& module) {
     }
 }
 
-void SpeakForEachVoice(TSModul& module) {
-    if (module.mType == ModuleType::kGate)
-        FillVoices(module);
-    else
-        CatchUpWithMidi(module);
-}
-
-static void ForgetGateVoice(TSModul& module) { *module.mpMem->Word(1) = -1; }
-
 // The place in the spread that its note has given a voice; before the first note each has its own.
 static void NumberSpreadVoices(TSModul& module) {
     const VoiceAllocator& voices = module.mpInstr->mVoiceAllocator;
@@ -281,7 +259,7 @@ static const RoutineRegistration midiSourceRoutines{
     {.type = ModuleType::kNotePitch, .sendValues = SendStoredVoices},
     {.type = ModuleType::kPitchBend, .sendValues = SendStoredVoices},
     {.type = ModuleType::kGate, .sendValues = SendStoredVoices},
-    {.type = ModuleType::kSingleTriggerGate, .reset = ForgetGateVoice, .sendValues = SendStoredVoices},
+    {.type = ModuleType::kSingleTriggerGate, .sendValues = SendStoredVoices},
     {.type = ModuleType::kSelectedGate, .sendValues = SendStoredVoices},
     {.type = ModuleType::kOnVelocity, .sendValues = SendStoredVoices},
     {.type = ModuleType::kOffVelocity, .sendValues = SendStoredVoices},

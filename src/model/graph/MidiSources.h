@@ -23,5 +23,6 @@ void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t n
 void StartStopSource(TSModul* module, int32_t event, EventContext ctx);  // 1 start, 2 continue, 0 stop
 
 void ReleaseControl(TSrcVar& parameter, EventContext ctx);  // the key that has pressed it came up
-void CatchUpWithMidi(TSModul& module);    // a module that is switched on takes what its instrument has heard before
-void SpeakForEachVoice(TSModul& module);  // one that was mono says again what each voice plays
+// A module that is switched on takes what its instrument has heard before. One whose voices become one, or many, says
+// what it would have said so all along.
+void CatchUpWithMidi(TSModul& module);

@@ -160,7 +160,7 @@ void RetiredRuntimeRecord::TransferRuntimeState() {
     if (!running) return;
     running->CarryOverValues(*mpRecord);
     std::swap(*running, *mpRecord);
-    if (mpRecord->mNumVoices == 1 && running->mNumVoices > 1) SpeakForEachVoice(*mpModule);
+    if ((mpRecord->mNumVoices == 1) != (running->mNumVoices == 1)) CatchUpWithMidi(*mpModule);
     if (!mpDelay) return;
     if (mpModule->mpDelay) mpDelay->TakeOver(*mpModule->mpDelay, std::min(running->mNumVoices, mpRecord->mNumVoices));
     std::swap(mpDelay, mpModule->mpDelay);

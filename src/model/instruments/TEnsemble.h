@@ -232,6 +232,7 @@ public:
 
     int32_t mPortProgramChanges = 0;  // that are being served: a recall that they cause sends none back
     HeldKeys mHeldKeys;
+    int32_t mNumNotes = 0;  // that voices have begun
     SentNotes mSentNotes{*this};
 
     void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);

@@ -185,16 +185,9 @@ void TInstr::ApplyLoadedVoiceCounts() {
 
 // Panels ask while notes are played.
 int32_t TInstr::GetDisplayVoice() const {
-    return std::atomic_ref(const_cast<int32_t&>(TopVoiceMaster(this)->mVoiceAllocator.mDisplayVoice));
+    return std::atomic_ref(const_cast<int32_t&>(GetMasterVoices().mDisplayVoice));
 }
-int32_t TInstr::GetLatestVoice() const {
-    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
-    return voices.mPrev[voices.mHead];
-}
-float TInstr::GetVoiceVelocity(int32_t voice) const { return TopVoiceMaster(this)->mVoiceAllocator.mVelocity[voice]; }
-float TInstr::GetVoiceOffVelocity(int32_t voice) const {
-    return TopVoiceMaster(this)->mVoiceAllocator.mOffVelocity[voice];
-}
+const VoiceAllocator& TInstr::GetMasterVoices() const { return TopVoiceMaster(this)->mVoiceAllocator; }
 
 int32_t TInstr::TransposeNote(int32_t note, bool transpose) const {
     return transpose ? std::clamp(note + mTranspose, 0, 127) : note;
@@ -207,7 +200,7 @@ bool TInstr::HasVoice(const TSModul* module, int32_t voice) {
 }
 
 void TInstr::StartVoice(int32_t voice, float velocity, EventContext ctx) {
-    const int32_t key = TopVoiceMaster(this)->mVoiceAllocator.mKey[voice];
+    const int32_t key = GetMasterVoices().mKey[voice];
     for (const auto& [module, handler] : mNoteOnList.listeners)
         if (IsPressedByNotes(handler)) NotePressed(*module, mVoiceAllocator.mNote[voice], key);
     CallVoiceListeners(mNoteOnList, voice, velocity, ctx);
@@ -290,7 +283,7 @@ bool TInstr::IsHeldController(int32_t cc) const {
 }
 
 void TInstr::ReleasePressed(EventContext ctx) {
-    const VoiceAllocator& voices = TopVoiceMaster(this)->mVoiceAllocator;
+    const VoiceAllocator& voices = GetMasterVoices();
     const auto isOver = [&](const PressedControl& pressed) {
         if (pressed.key < 0) return false;  // a Holder's
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;

@@ -55,9 +55,7 @@ public:
     void SetAssignMode(int32_t mode);
     void ApplyLoadedVoiceCounts();
     int32_t GetDisplayVoice() const;
-    int32_t GetLatestVoice() const;  // that a note has started
-    float GetVoiceVelocity(int32_t voice) const;
-    float GetVoiceOffVelocity(int32_t voice) const;
+    const VoiceAllocator& GetMasterVoices() const;  // its own, or those of its voice master
     int32_t GetVoiceNote(int32_t voice) const { return mVoiceAllocator.mNote[voice]; }
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);

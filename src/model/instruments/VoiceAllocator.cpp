@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 
 // The voices form a ring. From mHead to mLastFree lie the free ones, the earliest freed first; behind them the
@@ -20,6 +21,7 @@ bool IsFree(int32_t note) { return note <= VoiceAllocator::kNeverPlayed; }
 
 void VoiceAllocator::Clear(int32_t voice) {
     mNote[voice] = kNeverPlayed;
+    mTurn[voice] = 0;
     mSustained[voice] = mHeld[voice] = 0;
     mKeyIsDown[voice] = false;
     mpInstr->mVoicesSlave->ClearSlaveVoice(voice);
@@ -104,6 +106,7 @@ void VoiceAllocator::NoteOn(int32_t note, float velocity, bool transpose, EventC
         if (voice < 0) break;
         mNote[voice] = played;
         mKey[voice] = key;
+        mTurn[voice] = ++mpInstr->mEnsemble->mNumNotes;
         mVelocity[voice] = velocity;
         mKeyIsDown[voice] = true;
         mUnison[voice] = UnisonValue(step);
@@ -114,6 +117,8 @@ void VoiceAllocator::NoteOn(int32_t note, float velocity, bool transpose, EventC
     }
     mpInstr->ReleasePressed(ctx);  // by a note that a pedal held until now
 }
+
+int32_t VoiceAllocator::GetLatest() const { return static_cast<int32_t>(std::ranges::max_element(mTurn) - mTurn); }
 
 int32_t VoiceAllocator::PickVoice(int32_t step, int32_t anchor, int32_t note) {
     int32_t voice = mAssignMode & kReassign ? FindSameNote(note, UnisonValue(step)) : -1;
@@ -229,6 +234,7 @@ void VoiceAllocator::HoldOff(EventContext ctx) {
 void VoiceAllocator::EndUnlessHeld(int32_t voice, float velocity, EventContext ctx) {
     if (mKeyIsDown[voice] || mSustained[voice] || mHeld[voice]) return;
     mOffVelocity[voice] = velocity;
+    mLatestEnded = voice;
     mpInstr->StopVoice(voice, velocity, ctx);
     MarkFree(voice);
     mNote[voice] = kNeverPlayed - mNote[voice];

@@ -24,6 +24,7 @@ public:
     void HoldOff(EventContext ctx);
     bool IsKeyDown(int32_t key) const { return mKeysDown[key]; }
     bool IsKeyHeard(int32_t key) const;  // it is down, or a pedal holds its note
+    int32_t GetLatest() const;           // the voice that a note has begun last
     int32_t PickVoice(int32_t step, int32_t anchor, int32_t note);
     void MarkFree(int32_t voice);
     void MoveAfter(int32_t after, int32_t voice);
@@ -31,10 +32,12 @@ public:
     int32_t mNext[kMaxVoices], mPrev[kMaxVoices];
     int32_t mNote[kMaxVoices];
     int32_t mKey[kMaxVoices] = {};
+    int32_t mTurn[kMaxVoices] = {};  // of its note among all of the ensemble
     float mVelocity[kMaxVoices] = {}, mOffVelocity[kMaxVoices] = {};
     int32_t mUnison[kMaxVoices] = {};
     int32_t mSustained[kMaxVoices] = {};
     int32_t mHeld[kMaxVoices] = {};
+    int32_t mLatestEnded = 0;
     int32_t mLastFree = -1;
     int32_t mHead = 0;
     int32_t mNumVoices = 1;

@@ -106,7 +106,7 @@ TEST_F(MidiFile, LeavesTheKeysOfOthersAlone) {
 // The sound rests while another machine's clock goes on.
 TEST_F(MidiFile, LeavesOutWhatAPauseHasMissed) {
     TInstr& instrument = *doc.Add("Instrument")->mpInstr;
-    const auto isSounding = [&] { return instrument.GetVoiceNote(instrument.GetLatestVoice()) >= 0; };
+    const auto isSounding = [&] { return instrument.GetVoiceNote(instrument.mVoiceAllocator.GetLatest()) >= 0; };
     Load(File({"\0\x90\x3c\x40\x60\x80\x3c\0\0\x90\x3e\x40\x60\x80\x3e\0\x60\x90\x40\x40"s + kEnd}));
     doc.ensemble.mAudioEngine->ClockStart(false, kGuiContext);
     player.Tick();

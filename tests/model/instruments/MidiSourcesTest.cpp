@@ -195,38 +195,66 @@ TEST_F(MidiSources, VoicesKeepTheirPlaceInTheSpreadWhileANoteIsHeld) {
     EXPECT_EQ(places(), std::pair(first / 2, second / 2)) << "after the amount has changed";
 }
 
-// A voice that still rings goes on with its own pitch and velocity, and a key that is down keeps its gate.
+// With one voice a source says what the latest key says, with several what each key says, as if that had always been
+// so. What sounds goes on.
 TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
     instrument.SetVoices(4);
     for (const bool legacy : {false, true}) {
         SetLegacyMode(doc.ensemble, legacy);
         for (const char* type : {"NotePitch", "Gate", "On. Vel", "Off Vel.", "Poly AT"}) {
             SCOPED_TRACE(std::string(type) + (legacy ? ", legacy" : ""));
-            TSModul *const source = AddHeard(type), *const sum = doc.Add(ModuleType::kAdd, instrument.mModule);
+            TSModul *const source = AddHeard(type), *const mono = AddHeard(type),
+                           *const sum = doc.Add(ModuleType::kAdd, instrument.mModule),
+                           *const envelope = doc.Add("ADSR - Env", instrument.mModule);
+            mono->SetMono();
             doc.Wire(source, 0, sum, 0);
+            doc.Wire(source, 0, envelope, 0);
+            doc.Wire(doc.Constant(1, instrument.mModule), 0, envelope, 3);
             Hear(sum);
+            doc.Hear(envelope);
+            doc.ensemble.UpdateModulesFull();
             for (const int32_t key : {50, 60, 70}) Send(kMidiNoteOn, key, key);
-            Send(kMidiPolyPressure, 60, 20);
+            Send(kMidiPolyPressure, 70, 20);
             Send(kMidiNoteOff, 50, 30);
             const auto look = [&] {
+                doc.Play(6400);
                 std::vector<float> values;
                 for (int32_t voice = 0; voice < 4; ++voice)
-                    for (const TSModul* module : {source, sum}) values.push_back(module->GetOutputValue(voice, 0));
+                    for (const TSModul* module : {source, sum, envelope})
+                        values.push_back(module->GetOutputValue(voice, 0));
                 return values;
             };
             const std::vector<float> before = look();
             for (TSModul* const module : {source, sum}) {
                 doc.ensemble.mCommandManager->Execute(new SetMonoCmd(module, true));
                 doc.Play(64);
+                if (module == source) {
+                    EXPECT_EQ(source->GetOutputValue(0, 0), mono->GetOutputValue(0, 0));
+                }
                 doc.Undo();
-                doc.Play(64);
                 EXPECT_EQ(look(), before) << module->mName.Text();
             }
             for (const int32_t key : {60, 70}) Send(kMidiNoteOff, key);
-            Send(kMidiPolyPressure, 60, 0);
+            Send(kMidiPolyPressure, 70, 0);
             if (source->mType == ModuleType::kGate) {
-                EXPECT_EQ(look(), std::vector<float>(8));
+                EXPECT_EQ(look(), std::vector<float>(12));
             }
         }
     }
+}
+
+TEST_F(MidiSources, AGateThatWasMutedWaitsForTheNextKey) {
+    TSModul* const gate = AddHeard("Gate");
+    const auto isOpen = [&](int32_t voice) { return gate->GetOutputValue(voice, 0) > 0; };
+    Send(kMidiNoteOn, 60, 90);
+    ASSERT_TRUE(isOpen(0));
+    for (BaseCommand* const command :
+         std::initializer_list<BaseCommand*>{new SetMuteCmd(gate, true), new SetMonoCmd(gate, true)}) {
+        doc.ensemble.mCommandManager->Execute(command);
+        doc.Undo();
+        doc.Play(64);
+        EXPECT_FALSE(isOpen(0)) << command->GetName();
+    }
+    Send(kMidiNoteOn, 61, 90);
+    EXPECT_TRUE(isOpen(1));
 }
