@@ -210,6 +210,33 @@ TEST(GrowingPorts, OfMergesInAChainAreGivenBack) {
     }
 }
 
+TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
+    enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kNumSteps };
+    for (int32_t i = 0; i < 2 * kNumSteps; ++i) {
+        const int32_t legacy = i % 2, step = i / 2;
+        SCOPED_TRACE("step " + std::to_string(step) + (legacy ? ", legacy" : ""));
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const merge = AddGrown(doc, ModuleType::kMerge, 3, 1, doc.Root()),
+                       *other = doc.Add(ModuleType::kMerge);
+        TSModul *const first = doc.Constant(1), *const second = doc.Constant(2), *const late = doc.Constant(3);
+        doc.Wire(first, 0, merge, 0);
+        doc.Wire(second, 0, merge, 1);
+        doc.Hear(merge);
+        if (step == kWireMergeOfAKnob) doc.Wire(first, 0, other, 0);
+        if (step == kWireKnobToAnotherMerge) doc.Wire(other, 0, merge, 2);
+        second->SetRangeMin(4);
+
+        if (step == kWireKnob) doc.Wire(late, 0, merge, 2);
+        if (step == kWireMergeOfAKnob) doc.Wire(other, 0, merge, 2);
+        if (step == kWireKnobToAnotherMerge) doc.Wire(late, 0, other, 0);
+        if (step != kWireKnobToAnotherMerge) first->SetRangeMin(5);
+        late->SetRangeMin(6);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), step == kWireKnobToAnotherMerge ? 4 : 5);
+    }
+}
+
 TEST(GrowingPorts, ThatComeBackSayWhatTheirKnobSaysNow) {
     for (const int32_t place : {0, 1}) {
         HeardDocument doc;

@@ -36,7 +36,7 @@ public:
     int32_t MinInputBlocks(const TSModul*) const override { return mMinInputs; }
     RecordShape ShapeFor(const TSModul* module) const override {
         if (mAdaptive && IsAudio(module)) return {module->mNumInPorts, 1};
-        return {0, module->mNumInPorts + (mAdaptive ? 1 : 3)};
+        return {0, module->mNumInPorts + (mAdaptive ? 1 : 4)};
     }
 
 private:

@@ -99,7 +99,7 @@ public:
     }
     int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouterM1Position + index; }
     RecordShape ShapeFor(const TSModul* module) const override {
-        return {AudioPositions(module), module->mNumInPorts + 2};
+        return {AudioPositions(module), module->mNumInPorts + 3};
     }
 };
 
@@ -130,7 +130,7 @@ public:
     void ApplyDefaultOptions(TSModul*) const override {}
     int32_t InputHandlerId(int32_t index) const override { return HandlerId::kRouter12Control + index; }
     RecordShape ShapeFor(const TSModul* module) const override {
-        return {AudioPositions(module), module->mNumInPorts + 2};  // a new record when an input comes or goes
+        return {AudioPositions(module), module->mNumInPorts + 3};  // a new record when an input comes or goes
     }
 };
 

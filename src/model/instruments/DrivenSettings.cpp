@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
+#include <limits>
 
 #include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
@@ -161,25 +162,28 @@ Numbers GetPast(const TSModul& m) {
 }
 constexpr DrivenSetting kPast{{}, GetPast, nullptr};
 
-// Which voices have spoken since the step.
-Numbers FindSpoken(const TSModul& m, const Numbers& present, const Numbers& after) {
-    const size_t voices = m.mpMem ? m.mpMem->mNumVoices : 0, size = present.size();
-    if (size != after.size()) return Numbers(voices, 1);
-    Numbers spoken(voices);
-    for (size_t i = 0; voices && i < size; ++i)
-        if (present[i] != after[i]) spoken[i * voices / size] = 1;
-    return spoken;
+// What each voice has heard last, if something has been said since the step.
+constexpr float kNothing = std::numeric_limits<float>::quiet_NaN();
+Numbers FindHeardSince(const TSModul& m, const Numbers& present, const Numbers& after) {
+    Numbers heard(m.mpMem ? m.mpMem->mNumVoices : 0, kNothing);
+    for (size_t i = 0, size = present.size(), voices = heard.size(); voices && i < size; ++i) {
+        const size_t voice = i * voices / size;
+        if (size != after.size() || present[i] != after[i]) heard[voice] = present[voice * size / voices];
+    }
+    return heard;
 }
 
 // Whether others may hear something else now.
-bool SayAgain(const TSModul& m, const Numbers& past, const Numbers& spoken) {
+bool SayAgain(const TSModul& m, const Numbers& past, Numbers heardSince) {
     const Numbers present = GetPast(m);
     if (m.mStateBits & TSModul::kOff || present.empty() || past.size() != present.size()) return false;
     const CountScope replay(m.mpEnsemble->mReplayDepth);
     const ChangeScope<bool> edit(m.mpEnsemble->mIsEdit, true);
-    for (size_t voice = 0, voices = m.mpMem->mNumVoices; voice < voices; ++voice)
+    const size_t voices = m.mpMem->mNumVoices;
+    heardSince.resize(voices, kNothing);
+    for (size_t voice = 0; voice < voices; ++voice)
         RoutinesOf(m.mType).past.sayAgain(EventVoice(m.mpMem, static_cast<int32_t>(voice), kGuiContext),
-                                          &past[voice * past.size() / voices], voice < spoken.size() && spoken[voice]);
+                                          &past[voice * past.size() / voices], heardSince[voice]);
     return GetPast(m) != present;
 }
 
@@ -284,7 +288,7 @@ DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root
         const State after = isChanged ? change->second.after : State();
         if (key.second == &kPast) {
             state.numbers = isChanged ? change->second.before.numbers : present.numbers;
-            state.heard = FindSpoken(*key.first, present.numbers, after.numbers);
+            state.heard = FindHeardSince(*key.first, present.numbers, after.numbers);
             continue;
         }
         Numbers numbers = state.numbers;  // as the commands have left it

@@ -1,3 +1,6 @@
+#include <cmath>
+#include <utility>
+
 #include "dsp/events/InputFamily.h"
 #include "dsp/kernels/routing/Position.h"
 #include "engine/GrowingPorts.h"
@@ -151,13 +154,18 @@ static EventHandler ChooseDistributor(const TSModul* module, int32_t id) {
 // started, wherever the position is by now.
 
 namespace ManyToOne {
-// The last two are inputs, from 1 on: that which has spoken last, and that whose gate is open. 0: none.
-enum Word { kOut, kPosition, kLast, kNote };
+// The last three are inputs, from 1 on: that which has spoken last, the other one before it, and that whose gate is
+// open. 0: none.
+enum Word { kOut, kPosition, kLast, kBefore, kNote };
 
 static bool IsMerge(EventVoice v) { return v.Type() == ModuleType::kMerge; }
 static bool IsHeard(EventVoice v, int32_t input) {
     if (IsMerge(v)) return true;
     return input == (v.Type() == ModuleType::kRouterM1 ? 1 + v.Get<int32_t>(kPosition) : v[kPosition] > 0 ? 1 : 2);
+}
+
+static bool CanSpeak(EventVoice v, int32_t place) {
+    return place && IsHeard(v, place - 1) && v.Module()->mppInPort[place - 1]->IsFed();
 }
 
 // What an input says, by its place.
@@ -170,10 +178,11 @@ static void HearAnother(EventVoice v, bool endsNote) {
     int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
     last = 0;
     if (module.mpEnsemble->IsUndoRedoActive() && !endsNote) return;  // the history tells who speaks: SayAgain
+    v.Get<int32_t>(kBefore) = 0;
     float value = 0;
     for (int32_t place = module.mNumInPorts; place > 0 && !last; --place) {
         const TInPort& input = *module.mppInPort[place - 1];
-        if (!IsHeard(v, place - 1) || !input.IsFed() || input.HearsGates(true) != (endsNote || place == note)) continue;
+        if (!CanSpeak(v, place) || input.HearsGates(true) != (endsNote || place == note)) continue;
         value = Hear(v, place);
         if (value != 0 || (!endsNote && input.GetFeedingOutput()->mpModule->mSendsValues)) last = place;
     }
@@ -204,7 +213,7 @@ struct In {
             }
             if (last != kPlace && !IsNews(v, port)) return;
         }
-        last = kPlace;
+        if (last != kPlace) v.Get<int32_t>(kBefore) = std::exchange(last, kPlace);
         if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
         v.Send(kOut, x);
     }
@@ -228,7 +237,7 @@ static void SetPosition(EventVoice v, float position) {
 static void FollowInputs(EventVoice v, const ModuleRuntimeRecord&) {
     int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
     const bool wasHeard = last && IsHeard(v, last - 1), hadNote = note;
-    for (int32_t* place : {&last, &note})
+    for (int32_t* place : {&last, &v.Get<int32_t>(kBefore), &note})
         if (*place) *place = FindMovedInput(*v.Module(), *place - 1) + 1;
     if (!IsMerge(v)) HearControl(v);
     const bool endsNote = hadNote && !note;
@@ -239,22 +248,23 @@ static void JoinOthers(EventVoice v) {
     if (IsMerge(v)) v.Get<int32_t>(kLast) = *v.Record()->Word<int32_t>(kLast);
 }
 
-enum Noted { kSaid, kSpeaker, kOpenGate, kHeard };
+enum Noted { kHeard, kSaid, kSpeaker, kOpenGate };
 static void NotePast(EventVoice v, std::vector<float>& past) {
     const int32_t last = v.Get<int32_t>(kLast), note = v.Get<int32_t>(kNote);
-    past.insert(past.end(), {v[kOut], static_cast<float>(last), static_cast<float>(note), Hear(v, last)});
+    past.insert(past.end(), {Hear(v, last), v[kOut], static_cast<float>(last), static_cast<float>(note)});
 }
 
 // Who had spoken last does so again, unless another has since who is still there.
-static void SayAgain(EventVoice v, const float* past, bool hasSpokenSince) {
-    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
-    if (last && hasSpokenSince) return;
-    last = static_cast<int32_t>(past[kSpeaker]);
+static void SayAgain(EventVoice v, const float* past, float heardSince) {
+    int32_t &last = v.Get<int32_t>(kLast), &before = v.Get<int32_t>(kBefore), &note = v.Get<int32_t>(kNote);
+    if (last && Hear(v, last) == heardSince) return;
+    if (std::isnan(heardSince) || !CanSpeak(v, before)) before = 0;
+    last = before ? before : static_cast<int32_t>(past[kSpeaker]);
     note = static_cast<int32_t>(past[kOpenGate]);
     const float heard = Hear(v, last);
     if (last && last == note && heard == 0) return HearAnother(v, true);
     if (Hear(v, note) == 0) note = 0;
-    const float value = heard != past[kHeard] && IsHeard(v, last - 1) ? heard : past[kSaid];
+    const float value = before || (heard != past[kHeard] && IsHeard(v, last - 1)) ? heard : past[kSaid];
     if (value != v[kOut]) v.Send(kOut, value);
 }
 
@@ -303,16 +313,15 @@ static void FollowRouterOutputs(EventVoice v, const ModuleRuntimeRecord& old) {
     v[kFirstWay + way] = ReadInput(v, 1).value_or(0);
 }
 
-// What it has sent each way, and what it heard.
+// What it heard, and what it has sent each way.
 static void NotePast(EventVoice v, std::vector<float>& past) {
-    for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k) past.push_back(v[k]);
     past.push_back(ReadInput(v, 1).value_or(0));
+    for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k) past.push_back(v[k]);
 }
-static void SayAgain(EventVoice v, const float* past, bool hasSpokenSince) {
-    const int32_t ways = v.Record()->mNumStateWords - kFirstWay;
-    if (hasSpokenSince || ReadInput(v, 1).value_or(0) != past[ways]) return;
-    for (int32_t way = 0; way < ways; ++way)
-        if (v[kFirstWay + way] != past[way]) v.Send(kFirstWay + way, past[way], way);
+static void SayAgain(EventVoice v, const float* past, float heardSince) {
+    if (!std::isnan(heardSince) || ReadInput(v, 1).value_or(0) != *past) return;
+    for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k)
+        if (v[k] != past[k]) v.Send(k, past[k], k - kFirstWay);
 }
 constexpr Past kSentWays{NotePast, SayAgain};
 static EventHandler ChooseOneToMany(const TSModul*, int32_t id) {

@@ -246,7 +246,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mInPorts = {{EventIn("", HandlerId::kFirstMergeIn, "Merge In", kSignal, "Input for events to be merged.")}},
         .mOutPorts = {{EventOut("", 0, "Output for the merged events")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 4,
+        .mNumStateWords = 5,
         .mInfo = "Event-Merger. All events of all inputs are transmitted to the output.",
     },
     {

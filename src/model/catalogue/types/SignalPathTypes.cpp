@@ -125,7 +125,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the selected input signal.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 4,
+        .mNumStateWords = 5,
         .mInfo = "Event router with up to 16 inputs. Events at the input whose number is at Pos, counted from 0, are "
                  "let through, other events are filtered.",
     },
@@ -171,7 +171,7 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
         .mNumEventOutputLists = 1,
-        .mNumStateWords = 4,
+        .mNumStateWords = 5,
         .mInfo = "Lets the events of one of two inputs through. It sends nothing by itself when Ctl changes.",
     },
 };
