@@ -205,14 +205,14 @@ TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
             SCOPED_TRACE(std::string(type) + (legacy ? ", legacy" : ""));
             TSModul *const source = AddHeard(type), *const mono = AddHeard(type),
                            *const sum = doc.Add(ModuleType::kAdd, instrument.mModule),
-                           *const envelope = doc.Add("ADSR - Env", instrument.mModule);
+                           *const envelope = doc.Add(legacy ? "4-Ramp - Env" : "DBDSR - Env", instrument.mModule),
+                           *const one = doc.Constant(1, instrument.mModule);
             mono->SetMono();
             doc.Wire(source, 0, sum, 0);
             doc.Wire(source, 0, envelope, 0);
-            doc.Wire(doc.Constant(1, instrument.mModule), 0, envelope, 3);
-            Hear(sum);
+            for (int32_t i = 1; i < envelope->mNumInPorts; ++i) doc.Wire(one, 0, envelope, i);
             doc.Hear(envelope);
-            doc.ensemble.UpdateModulesFull();
+            Hear(sum);
             for (const int32_t key : {50, 60, 70}) Send(kMidiNoteOn, key, key);
             Send(kMidiPolyPressure, 70, 20);
             Send(kMidiNoteOff, 50, 30);

@@ -178,6 +178,7 @@ struct BreakpointEnvelope {
 };
 
 inline void SetBreakpointGate(EventVoice v, float gate) {
+    if (v.IsEdit() && gate > 0) return;
     if (v.IsReplay() || !(gate > 0)) {
         v.Get<int32_t>(kStage) = kReleasing;
         return;

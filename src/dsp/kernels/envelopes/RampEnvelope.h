@@ -34,6 +34,7 @@ struct RampEnvelope {
 
 inline void SetRampGate(EventVoice v, float gate) {
     using enum RampEnvelope<3>::Word;
+    if (v.IsEdit() && gate > 0) return;
     if (gate > 0) {
         v[kTarget] = v[kLevel1] * gate;
         v[kStep] = (v[kTarget] - v[kOut]) * v[kRate1];
