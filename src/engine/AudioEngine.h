@@ -198,7 +198,7 @@ public:
 private:
     platform::CodeMemory mSpareCode;
     std::unique_ptr<AudioLoop> mpFormerLoop;  // the GUI thread frees it
-    int32_t mUnhealedFrames = 0;
+    int32_t mUnhealedFrames = 0, mLastHealed = 0;
     bool mChainIsStale = false;
     std::vector<const void*> mRetiredAddresses;  // records and their outputs, which others may still point at
 

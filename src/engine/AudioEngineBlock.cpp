@@ -294,6 +294,14 @@ void AudioEngine::HealModules() {
     const int32_t frames = std::exchange(mUnhealedFrames, 0);
     for (const Entry& entry : mChainModules) entry.record->Heal(frames);
     for (const Routine& routine : mControlRoutines) routine.record->Heal(frames);
+    // Modules that only pass on events keep each until the next. They take turns.
+    constexpr int32_t kTurns = 16;
+    const std::unique_lock lists(mListLock, std::try_to_lock);
+    const OrderedModArray& modules = mpEnsemble->mReachedTellers;
+    for (int32_t i = 0; lists && i < std::min(kTurns, modules.Count()); ++i) {
+        mLastHealed = (mLastHealed + 1) % modules.Count();
+        if (ModuleRuntimeRecord* record = modules[mLastHealed]->mpMem) record->Heal(0);
+    }
 }
 
 void AudioEngine::RunSamples() {

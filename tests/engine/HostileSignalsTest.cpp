@@ -126,6 +126,27 @@ TEST(HostileSignals, LeaveAFeedbackThatIsTurnedDown) {
     EXPECT_NEAR(doc.Heard(), 25, 0.01);
 }
 
+TEST(HostileSignals, LeaveALoopOfEventsThatIsTurnedDown) {
+    for (const bool isClocked : {false, true}) {
+        HeardDocument doc;
+        TSModul *sum = doc.Add("+"), *feedback = doc.Add("X"), *amount = doc.Constant(9), *clock = doc.Add("Clock Osc");
+        TSModul* const step = doc.Add(isClocked ? ModuleType::kValue : ModuleType::kSingleDelay);
+        doc.Wire(doc.Constant(100), 0, clock, 0);
+        doc.Wire(doc.Constant(1), 0, clock, 3);
+        doc.Wire(isClocked ? clock : doc.Constant(10), 0, step, 0);
+        doc.Wire(sum, 0, step, 1);
+        doc.Wire(step, 0, feedback, 0);
+        doc.Wire(amount, 0, feedback, 1);
+        doc.Wire(feedback, 0, sum, 0);
+        doc.Wire(doc.Constant(1), 0, sum, 1);
+        doc.Hear(step);
+        doc.Play(44100);
+        amount->SetRangeMin(0.5f);
+        doc.Play(3 * 44100);
+        EXPECT_NEAR(doc.Heard(), 2, 0.01) << (isClocked ? "clocked" : "delayed");
+    }
+}
+
 // They must not fade out from what is no number.
 TEST(HostileSignals, LeaveSamplersWithTheNextNote) {
     for (const int32_t type : {ModuleType::kSampler, ModuleType::kSamplerLoop, ModuleType::kResynth,

@@ -136,7 +136,7 @@ struct EventDelay {
         if (!room) return;
         line.mNumEvents = std::min(line.mNumEvents, room - 1);
         const int32_t place = (line.mFirstEvent + line.mNumEvents++) % DelayLineState::CapacityOf(line.mRing);
-        DelayLineState::SlotsOf(line.mRing)[place] = {v.Get<uint32_t>(kClock), value};
+        DelayLineState::SlotsOf(line.mRing)[place] = {v.Get<uint32_t>(kClock), std::isfinite(value) ? value : 0};
     }
 
     static void LeaveVoice(EventVoice v) {
