@@ -64,16 +64,24 @@ void MacroView::LayoutLabelArea() {
     if (mRecord.GetStyle() == k3DFrame) mLabelArea = {1, 1, mRect.GetWidth() - 2, kTitleHeight};
 }
 
+// A stack stays where it is, and its page with it, so what is dragged over its edge comes back alone.
 void MacroView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
-    if (IsStack() && IsProtected()) return SetPlace(mRect);  // the size of its record
-    mPlaceAtOrigin = GetStackAround() || HoldsPage();
-    KalvoroViewContainer::Relayout();
+    if (!IsStack()) return KalvoroViewContainer::Relayout();
+    const LayoutSuspension suspended(*this);
+    if (IsProtected()) return SetPlace(mRect);  // the size of its record
+    for (KalvoroViewControl* view : mViews) {
+        const TPoint corner = view->GetRect().GetTopLeft();
+        view->SetPosition({std::max(corner.x, mMargins.left), std::max(corner.y, mMargins.top)});
+    }
+    const TRect content = GetViewBounds();
+    SetPlace({mRect.left, mRect.top, mRect.left + content.right + mMargins.right,
+              mRect.top + content.bottom + mMargins.bottom});
 }
 
-// A stack and its pages have a size of their own, on the grid or not.
+// A page is as large as its stack, on the grid or not.
 int32_t MacroView::GetFittingLength(int32_t content) const {
-    return IsStack() || GetStackAround() ? content : KalvoroViewContainerControl::GetFittingLength(content);
+    return GetStackAround() ? content : KalvoroViewContainerControl::GetFittingLength(content);
 }
 
 void MacroView::SetPlace(const TRect& rect) {
@@ -97,12 +105,7 @@ void MacroView::SetPlace(const TRect& rect) {
 
 void MacroView::OffsetViews(TPoint delta) {
     const LayoutSuspension suspended(*this);
-    if (!HoldsPage()) return OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
-    // The page stays at the frame, so what was dragged over that comes back alone.
-    for (KalvoroViewControl* view : mViews) {
-        const TPoint corner = view->GetRect().GetTopLeft();
-        view->SetPosition({std::max(corner.x, mMargins.left), std::max(corner.y, mMargins.top)});
-    }
+    OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
 }
 
 // ---- Stacked macros
@@ -110,10 +113,6 @@ void MacroView::OffsetViews(TPoint delta) {
 bool MacroView::HandleEvent(int event, void* data) {
     if (event == ZA::UIA::kTimer && IsStack()) SelectShownMacro();
     return KalvoroViewContainerControl::HandleEvent(event, data);
-}
-
-bool MacroView::HoldsPage() const {
-    return std::ranges::any_of(mViews, [](const auto* view) { return !view->IsMovable(); });
 }
 
 MacroView* MacroView::FindShownMacroView() const {

@@ -47,7 +47,6 @@ private:
     const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
     void ComputeFrameInsets();
-    bool HoldsPage() const;
     MacroView* FindShownMacroView() const;
     void DrawLineFrame(ViewPainter& painter, int32_t width, int32_t height);
     void Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height);

@@ -498,6 +498,10 @@ TEST_F(ControlViews, APageStaysInItsStackWhateverMoves) {
     Drag(Find(button), Find(button) - TPoint{100, 100});
     places[3].Offset(places[0].GetTopLeft() - places[3].GetTopLeft());
     EXPECT_EQ(getPlaces(), places);
+    page->mpCtrlData->GetViewData(1)->SetVisible(false);
+    Drag(Find(button), Find(button) + TPoint{60, 60});
+    places[3].Offset({60, 60});
+    EXPECT_EQ(getPlaces(), places);
 }
 
 // Or the document opens with a control beside its place.
