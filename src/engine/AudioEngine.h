@@ -138,7 +138,7 @@ public:
     std::atomic<int32_t> mExternalSync{0}, mMidiClockOut{0}, mClockRunning{0};
     int32_t mClockAtStart = 1;
     double mStartClock = 0;    // where it was started last
-    int32_t mNumMoves = 0;     // how often the song went on elsewhere without being played
+    int32_t mNumMoves = 1;     // how often the song went on elsewhere without being played
     bool mBeginsAnew = false;  // the last of them: modules hear of a start from the beginning, and may reset
     float* mpSongPositionValues = nullptr;
     int32_t mNumSongPositionValues = 0, mNumSongPositionGroups = 0;

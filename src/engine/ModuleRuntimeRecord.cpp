@@ -253,15 +253,13 @@ void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const 
         // Voices that come new are silent until the values are sent again: else a held note would sound in all of them.
         std::copy_n(Word(k), std::min(mNumVoices, successor.mNumVoices), successor.Word(k));
     }
-    if (const auto join = RoutinesOf(mpModule->mType).joinVoice; join && mSettledVoices)
-        for (int32_t voice = mNumVoices; voice < successor.mNumVoices; ++voice)
-            join(EventVoice(&successor, voice, kAudioContext));
     // The last word of a mixer is its output, before it lie the levels of its channels.
     if (mpModule->mType == ModuleType::kMixer && mNumStateWords != successor.mNumStateWords) {
         for (int32_t k = words - 1; k < successor.mNumStateWords; ++k)
             std::fill_n(successor.Word(k), successor.mNumVoices, 0.0f);
     }
     if (mpVoiceStates && successor.mpVoiceStates) successor.mpVoiceStates->CopyFrom(*mpVoiceStates);
+    if (mSettledVoices) JoinVoices(successor, mNumVoices);
     successor.CopyAllFanOut();
     successor.mSettledVoices = std::min(mSettledVoices, successor.mNumVoices);
 }

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "support/sound/TestDocument.h"
 
@@ -134,6 +135,11 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     machine.doc.host.hasAudioThread = true;
     const auto rest = [&](int32_t ticks) { machine.Send(0xF8, ticks), machine.sent += ticks; };
     const auto locate = [&](int32_t sixteenths) { machine.Send(0xF2, sixteenths), machine.sent = sixteenths * 6; };
+    const auto mute = [&](bool on) {
+        machine.doc.host.hasAudioThread = false;
+        for (TSModul* module : {out, out2}) machine.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, on));
+        machine.doc.host.hasAudioThread = true;
+    };
     const struct {
         const char* name;
         std::function<void()> move;
@@ -155,6 +161,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"there and on", [&] { locate(0), locate(9); }},
         {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
         {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
+        {"off for a while", [&] { mute(true), machine.Play(31, 120), mute(false); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };

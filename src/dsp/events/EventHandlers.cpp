@@ -63,8 +63,9 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
     if (!IsAtTick()) return 1;
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
-    const bool hasMoved = std::exchange(moves, engine.mNumMoves) != engine.mNumMoves && !engine.mBeginsAnew;
-    if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
+    const int32_t before = std::exchange(moves, engine.mNumMoves);
+    const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
+    if (hasMoved) return distance > 0 ? RoundToInt(static_cast<float>(passed) / static_cast<float>(distance)) : 1;
     if (passed > 0) distance = passed;
     return 1;
 }

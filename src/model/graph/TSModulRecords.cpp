@@ -6,6 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/GrowingPorts.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "media/samples/TDelayBuffer.h"
 #include "model/DocumentHost.h"
 #include "model/catalogue/ModuleDefinition.h"
@@ -83,15 +84,32 @@ TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
                   : new TDelayBuffer(&module, voices, length, true);
 }
 
+// What has followed the song finds its step again when it is switched on, wherever that is by now.
+static void FreeState(TSModul& module) {
+    if (RoutinesOf(module.mType).place && module.mpMem->mSettledVoices) {
+        module.mPlace = GetPlace(EventVoice(module.mpMem, 0, kGuiContext));
+        const bool hasFollowedSong = std::exchange(module.mPlace[0], 0);
+        if (!hasFollowedSong) module.mPlace.clear();
+    }
+    module.mpMem->Reset();
+}
+
+static void GiveBackPlace(const TSModul& module) {
+    if (module.mPlace.empty()) return;
+    SetPlace(EventVoice(module.mpMem, 0, kGuiContext), module.mPlace);
+    JoinVoices(*module.mpMem, 0);
+}
+
 // A module that is about to be switched on gets its record ready in place: nothing runs on it.
 static void ResetRecord(TSModul& module, int32_t voices) {
     ModuleRuntimeRecord& record = *module.mpMem;
-    record.Reset();
+    FreeState(module);
     record.FreeEventOutputLists();
     record.InitFromModule(&module);
     record.ApplyDefinitionCounts();
     EnsureQueues(module, voices);
     record.AllocateState();
+    GiveBackPlace(module);
     if (module.mpDelay) {
         const std::unique_ptr<TDelayBuffer> old(std::exchange(module.mpDelay, NewDelayBuffer(module, voices)));
         module.mpDelay->TakeOver(*old, voices, true);
@@ -185,7 +203,7 @@ void TSModul::ReleaseForSwitchOff() {
     if (IsMidiListenerType()) mpInstr->RemoveMidiListener(this);
     if (!mpMem) return;
     RemoveEventConnectionsFromFeeders();  // they may run on, and this module may be deleted while it is off
-    mpMem->Reset();
+    FreeState(*this);
 }
 
 static void SwitchOn(TSModul& module) {
@@ -277,7 +295,7 @@ void TSModul::RemoveFromAudioTree() {
         engine.RemoveControlModule(mpMem);
         for (int32_t i = 0; i < mpMem->mNumEventOutputs; ++i) mpMem->mpOutputLists[i].connections.clear();
         RemoveEventConnectionsFromFeeders();
-        mpMem->Reset();
+        FreeState(*this);
         mStateBits |= kOff;
     }
     if (mType == ModuleType::kInstrument && mpInstr) {

@@ -44,8 +44,9 @@ static void DividerTrigger(EventVoice v, float x) {
     const int32_t high =
         std::clamp(Rounded(static_cast<float>(number) * (v.Input(kWidth) + 1) / 2), 1, std::max(1, number - 1));
     const int32_t moved = v.CountSteps(v.Get<int32_t>(kLast), v.Get<int32_t>(kDistance), v.Get<int32_t>(kMoves)) - 1;
-    const int32_t count = ((TruncToInt32(v[kTriggers]) + moved) % number + number) % number;
-    v[kTriggers] = static_cast<float>((count + 1) % number);
+    int32_t& triggers = v.Get<int32_t>(kTriggers);
+    const int32_t count = ((triggers + moved) % number + number) % number;
+    triggers = (count + 1) % number;
     if (count == 0) {
         v.Get<int32_t>(kByClock) = v.IsAtTick();
         v.Send(kPulse, x);
@@ -55,15 +56,13 @@ static void DividerTrigger(EventVoice v, float x) {
 }
 static void DividerReset(EventVoice v, float x) {
     if (!(x > 0) || v.IsReplay()) return;
-    v[kTriggers] = 0;
-    v.Get<int32_t>(kDistance) = 0;
+    v.Get<int32_t>(kTriggers) = v.Get<int32_t>(kDistance) = 0;
 }
 static void EndPulse(EventVoice v, float) {
     if (v.Get<int32_t>(kByClock) && v[kPulse] != 0) v.Send(kPulse, 0);
 }
-static void JoinDividers(EventVoice v) {  // in step with the others
-    for (const int word : {kTriggers, kLast, kDistance, kMoves})
-        v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
+static std::vector<int32_t*> DividerPlace(EventVoice v) {
+    return {&v.Get<int32_t>(kMoves), &v.Get<int32_t>(kLast), &v.Get<int32_t>(kDistance), &v.Get<int32_t>(kTriggers)};
 }
 
 // ---- Value: sends its input when triggered
@@ -84,4 +83,4 @@ static const HandlerRegistration handlers{
     {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };
 static const RoutineRegistration dividerRoutines{
-    {.type = ModuleType::kEventDivider, .clockRest = RunAllVoices<EndPulse>, .joinVoice = JoinDividers}};
+    {.type = ModuleType::kEventDivider, .clockRest = RunAllVoices<EndPulse>, .place = DividerPlace}};

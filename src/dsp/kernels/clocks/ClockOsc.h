@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
@@ -88,10 +89,9 @@ struct StepSequencer {
         Sender(v).Send(kStep, static_cast<float>(step + 1), 2);
     }
 
-    static void JoinVoice(EventVoice v) {
-        v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen;
-        for (const int word : {kNext, kLast, kDistance, kMoves})  // in step with the others
-            v.Get<int32_t>(word) = *v.Record()->Word<int32_t>(word);
+    static void JoinVoice(EventVoice v) { v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen; }
+    static std::vector<int32_t*> Place(EventVoice v) {
+        return {&v.Get<int32_t>(kMoves), &v.Get<int32_t>(kLast), &v.Get<int32_t>(kDistance), &v.Get<int32_t>(kNext)};
     }
 };
 

@@ -29,10 +29,10 @@ static const HandlerRegistration handlers{
 
 static const RoutineRegistration routines{
     {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
-    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice},
-    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice},
-    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice},
-    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice},
+    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice, .place = StepSequencer<6>::Place},
+    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice, .place = StepSequencer<8>::Place},
+    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice, .place = StepSequencer<12>::Place},
+    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice, .place = StepSequencer<16>::Place},
     {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
     {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
     {.type = ModuleType::kTimer, .followRate = Timer::FollowRate},

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/routines/Routines.h"
+
 void BeatLoopState::Reinit(EventVoice v) {
     GrainChain::Reinit(v);
     TakeLength(v);
@@ -62,9 +64,9 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
 
 // Without playing. Positions count from the middle of the 16th before.
 void BeatLoopState::MoveOn(int32_t ticks) {
-    const auto positionAt = [](int64_t tick) { return (tick - 1 + kLead) / kTicksPer16th; };
-    const int64_t before = std::exchange(mTickCount, std::max<int64_t>(mTickCount + ticks, 1));
-    mPos16 += static_cast<int32_t>(positionAt(mTickCount) - positionAt(before));
+    const auto positionAt = [](int32_t tick) { return (tick - 1 + kLead) / kTicksPer16th; };
+    const int32_t before = std::exchange(mTickCount, std::max(mTickCount + ticks, 0));
+    mPos16 += positionAt(mTickCount) - positionAt(before);
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {
@@ -72,7 +74,7 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
     const int32_t ticks = v.CountSteps(voice.mLastTick, voice.mTickDistance, voice.mMoves);
     if (voice.mTickCount) voice.MoveOn(ticks - 1);
-    const int64_t tick = voice.mTickCount;
+    const int32_t tick = voice.mTickCount;
     const int64_t expected = voice.mTickInterval, interval = std::exchange(voice.mTickCounter, 0);
     voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
     if (!voice.mHasPaused) voice.mTickInterval = interval;
@@ -120,6 +122,11 @@ void BeatLoopState::Gate(EventVoice v, float gate) {
         voice.Silence();
 }
 
+std::vector<int32_t*> BeatLoopState::Place(EventVoice v) {
+    BeatLoopState& voice = StateOf<BeatLoopState>(v);
+    return {&voice.mMoves, &voice.mLastTick, &voice.mTickDistance, &voice.mTickCount, &voice.mPos16};
+}
+
 static const KernelRegistration beatLoopKernels{
     {ModuleType::kBeatLoop, {}, BoundVoices<BeatLoopState>::Make, ChooseBySamples<BeatLoop>}};
 static const HandlerRegistration beatLoopHandlers{
@@ -128,3 +135,4 @@ static const HandlerRegistration beatLoopHandlers{
     {HandlerId::kBeatLoopClockAt, VoiceHandler<BeatLoopState::ClockAt>},
     {HandlerId::kBeatLoopGate, VoiceHandler<BeatLoopState::Gate>},
 };
+static const RoutineRegistration beatLoopRoutines{{.type = ModuleType::kBeatLoop, .place = BeatLoopState::Place}};

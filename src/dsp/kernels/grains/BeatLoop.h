@@ -24,6 +24,7 @@ struct BeatLoopState : GrainChain {
     static void ClockAt(EventVoice v, float tick);
     static void Reset(EventVoice v, float velocity);
     static void Gate(EventVoice v, float gate);
+    static std::vector<int32_t*> Place(EventVoice v);
 
 private:
     void TakeLength(EventVoice v);
@@ -41,7 +42,7 @@ private:
     float mSamplesPer16th = 100;  // frames of the sample
     int32_t mPos16 = 0;
     int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
-    int64_t mTickCount = 0;       // since the reset
+    int32_t mTickCount = 0;       // since the reset
     int32_t mLastTick = 0, mTickDistance = 1, mMoves = 0;  // see CountSteps
     bool mShowEntryPending = false;
     bool mIsSounding = false;
