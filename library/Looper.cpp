@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int32_t kClocksPerBar = 96, kTapeSeconds = 12;
-enum TapeOutput { kTapeRecords = 1, kTapePlays, kTapeWraps, kTapeLength = 6 };
+enum TapeOutput { kTapeRecords = 1, kTapePlays, kTapeLength = 6 };
 enum BeatOutput { kBeatCount = 5 };
 
 // Everything follows the place in the song, so beat and tapes stay together however the clock was started.
@@ -192,18 +192,6 @@ Winding AddWinding(Part part, const Round& round, Signal length) {
             part.Add(ModuleType::kValue, {round.place, speed}).As("Spd", "The speed of the round.")};
 }
 
-// The sound is held back for a moment: time to fade out before a cut arrives.
-Signal AddSplice(Part part, Signal deck, Signal cut, Signal runs) {
-    constexpr double kFade = 3;  // milliseconds
-    const Signal cuts = part.Add(ModuleType::kMerge, {cut, runs, deck[kTapeWraps].As("Wrp", "The tape starts again.")});
-    const Signal age = part.Add(ModuleType::kIntegrator, {part.Product({cuts, 0}), 1 / kFade});
-    const Signal away = part.Add(ModuleType::kRectify, {part.Sum({age, -1})});
-    const Signal gain = part.Add(ModuleType::kClipper, {1, 0, away});
-    const Signal played =
-        part.Product({deck.As("Out", "The deck's output."), deck[kTapePlays].As("Ply", "1 while it plays.")});
-    return part.Product({part.Add(ModuleType::kSingleDelay, {kFade, played}), gain}).As("Out", "The loop.");
-}
-
 Stereo AddChannel(Part part, Signal sound, double side) {
     const Signal tone =
         part.Knob("Tone", OnDeck(1, 1), {50, 130, 1, 130}, "Takes the highs away, as a pitch: 60 is middle C.");
@@ -242,9 +230,9 @@ Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double s
                                        deck[kTapeLength].As("Len", "The length of the recording, in milliseconds."));
     part.Wire(winding.place, deck, kPositionInput);
     part.Wire(winding.speed, deck, kSpeedInput);
-    const Signal loop =
-        AddSplice(part.AddGroup("Splice", "Fades around every cut, so that none clicks."), deck, round.play, bars.runs);
-    return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."), loop, side);
+    const Signal loop = part.Product({deck, part.Smooth(deck[kTapePlays], 3)});  // else the deck passes its input on
+    return AddChannel(part.AddGroup("Channel", "Tone, place and level of the loop."),
+                      loop.As("Out", "What the tape plays."), side);
 }
 
 Stereo AddVolume(Part part, Stereo sound) {

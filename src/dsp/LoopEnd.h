@@ -33,25 +33,34 @@ public:
         const int32_t i = frame - mStart;
         if (static_cast<uint32_t>(i) >= static_cast<uint32_t>(mFrames)) return sample;
         const float share = static_cast<float>(i) / static_cast<float>(mFrames);
-        return sample + (mLeads[channel].At(1 - share) - sample) * share * share * (3 - 2 * share);
+        return sample + (mLeads[channel].At(share) - sample) * share * share * (3 - 2 * share);
     }
 
 private:
     static constexpr int32_t kReach = 16 * kLeastFadeFrames;
 
-    // What would come before the start: that goes on backwards for a moment, and then stands. It isn't louder than the
-    // end was, so nothing is heard before an attack that follows silence.
+    // What would come before the start. It isn't much louder than the end was, so nothing is heard before an attack
+    // that follows silence.
     struct Lead {
         Lead() = default;
         template <class Read>
-        explicit Lead(const Read& read) : mFirst(read(0)), mRise(read(4) - mFirst) {  // between two, noise is steep
-            for (int32_t i = -kReach; i < 0; ++i) mPeak = std::max(mPeak, std::fabs(read(i)));
+        explicit Lead(const Read& read) {
+            double sound[kLeastFadeFrames + kHeardFrames], peak = 0;
+            for (int32_t i = 0; i < kHeardFrames; ++i) sound[kLeastFadeFrames + i] = read(i);
+            for (int32_t i = -kReach; i < 0; ++i) peak = std::max<double>(peak, std::fabs(read(i)));
+            ContinueBackwards(sound + kLeastFadeFrames);
+            for (int32_t i = 0; i <= kLeastFadeFrames; ++i)
+                mFrames[i] = static_cast<float>(std::clamp(sound[i], -2 * peak, 2 * peak));
         }
-        float At(float fadesBefore) const {
-            return std::clamp(mFirst - mRise * (1 - std::exp(-32 * fadesBefore)), -mPeak, mPeak);
+        float At(float share) const {
+            const float place = share * kLeastFadeFrames;
+            const auto i = std::min(static_cast<int32_t>(place), kLeastFadeFrames - 1);
+            return std::lerp(mFrames[i], mFrames[i + 1], place - static_cast<float>(i));
         }
-        float mFirst = 0, mRise = 0, mPeak = 0;
+        float mFrames[kLeastFadeFrames + 1] = {};  // the last is the start
     };
+    static constexpr int32_t kHeardFrames = 512;
+    static void ContinueBackwards(double* start);
 
     // Whether the sound bends more sharply where it comes round than anywhere near, and so that it is heard. Noise
     // hides that from single frames, but not from the sums of several. These are taken right at the seam: beside it

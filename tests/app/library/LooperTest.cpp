@@ -89,6 +89,20 @@ TEST_F(LibraryLooper, RecordsOneRoundAndRepeatsItInTime) {
     EXPECT_LT(Level(again, 1, 523.25), played / 10);
 }
 
+TEST_F(LibraryLooper, ANoteThatIsHeldOverTheEndOfARoundGoesOn) {
+    TInstr& keys = *doc.Root()->mpInstr->mChildInstruments[0];
+    Set("Keys", "Decay", 1);
+    keys.NoteOn(69, 1, false, kGuiContext);
+    doc.Play(kBar);
+    PressRecord();
+    Engine().ClockStart(true, kGuiContext);
+    doc.Play(kBar);
+    keys.NoteOff(69, 0, false, kGuiContext);
+    doc.Play(kBar);
+    const std::vector<float> round = doc.Play(kBar);
+    EXPECT_GT(MediaPatch::Peak({round.begin() + 80, round.begin() + 190}), 0.9f * MediaPatch::Peak(round));
+}
+
 TEST_F(LibraryLooper, TakesTwoRoundsAtHalfSpeedAndRecordsAnew) {
     PressRecord();
     Engine().ClockStart(true, kGuiContext);

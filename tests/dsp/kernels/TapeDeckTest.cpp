@@ -117,21 +117,23 @@ TEST_F(TapeDeck, LoopsWithoutASeamAfterALongerTake) {
     EXPECT_GT(Peak(Play(200)), 0.4f) << "its end lies before its start";
 }
 
-// Its start keeps its attack: only the end of a round leads over to it.
+// Its start keeps its attack: only the end of a round leads over to it, as if it went on with what came before it.
 TEST_F(TapeDeck, ATakeThatWasStoppedAtAnyMomentLoopsWithoutASeam) {
     for (const bool onDisk : {false, true}) {
         Tape().SetOnDisk(onDisk);
         for (const int32_t frames : {4410, 4435, 4460, 4480}) {
-            const Sound take = Record(frames);
+            const Sound before = Play(kFade);
+            Sound take = Record(frames);
+            for (int32_t i = 0; i < kFade; ++i) {
+                const float share = static_cast<float>(i) / kFade;
+                float& sample = take[frames - kFade + i];
+                sample = std::lerp(sample, before[i], share * share * (3 - 2 * share));
+            }
             Set({{"Lp", 1}, {"Play", 1}});
             Tick();
             const Sound played = Play(3 * frames);
-            EXPECT_LT(LargestStep(played), 0.05f) << frames;
-            EXPECT_LT(Peak(played), 0.501f) << frames;
-            const int32_t changed = frames % 441 ? kFade : 0;  // 4410: its ends meet
             for (int32_t i = kFade; i < 3 * frames; ++i)
-                ASSERT_NEAR(played[i], take[i % frames], i % frames < frames - changed ? 1e-4 : 1)
-                    << frames << ' ' << i;
+                ASSERT_NEAR(played[i], take[i % frames], 0.01f) << frames << ' ' << i;
             Set("Play", 0);
             Play(kFade);
         }

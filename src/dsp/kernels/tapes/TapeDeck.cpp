@@ -49,9 +49,13 @@ void TapeDeckState::UpdateRate() {
     mStream->SetStartPosition(TruncToInt32(GetStartFrame()));
 }
 
+// A loop that is started again with each round is there already, but for a part of a frame: it goes on.
 void TapeDeckState::Rewind() {
-    mIsWound = true;
-    mPlayPos = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
+    const double start = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
+    const double drift = std::remainder(mPlayPos - start, GetMemoryEnd());
+    const bool goesOn = mTransport == kPlaying && mLoops && !mIsOnDisk && std::fabs(drift) <= 1;
+    mPlayPos = goesOn ? start + drift : start;
+    mIsWound = mIsWound || !goesOn;
     mAwaitsFile = mIsOnDisk;
 }
 
