@@ -25,7 +25,7 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
     const TSModul* module = to.mpDestRecord->mpModule;
     TEnsemble& ensemble = *module->mpEnsemble;
     const auto call = [&] {
-        if (ensemble.mIsEdit)
+        if (ensemble.mReplayDepth)
             TellAgain(to, voice, value, ctx);
         else
             to.mHandler(to.mpDestRecord, voice, value, ctx);

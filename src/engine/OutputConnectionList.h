@@ -12,7 +12,7 @@ struct OutputConnectionEntry {
     bool operator==(const OutputConnectionEntry&) const = default;
 };
 
-// What is told again starts nothing. But a gate that an edit has closed ends its note.
+// What is told again starts nothing. But a gate that an edit or a snapshot has closed ends its note.
 void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx);
 
 // The connections of one event output.

@@ -250,6 +250,28 @@ TEST(HeldKey, EndsWhateverChanges) {
     }
 }
 
+TEST(HeldKey, EndsInAnEnvelopeThatASnapshotLeadsItAwayFrom) {
+    for (const bool legacy : {false, true}) {
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const instrument = doc.Instrument(1), *const ways = doc.Add(ModuleType::kDistributor, instrument);
+        doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(ways, 2, 0, ways->mNumOutPorts, 1));
+        TSModul *const position = doc.Add("Fader", instrument), *const envelope = doc.Add("ADSR - Env", instrument);
+        doc.Wire(position, 0, ways, 0);
+        doc.Wire(doc.Add("Gate", instrument), 0, ways, 1);
+        doc.Wire(ways, 0, envelope, 0);
+        doc.Wire(doc.Constant(1, instrument), 0, envelope, 3);
+        doc.Hear(envelope);
+        position->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+        instrument->mpInstr->StoreSnapshot(0, "Elsewhere", false, 0, kGuiContext);
+        position->mpParamX->SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+        doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, kKey, 127, kGuiContext);
+        EXPECT_GT(doc.Play(2000).back(), 0.9f);
+        instrument->mpInstr->RecallSnapshot(0, kGuiContext);
+        EXPECT_NEAR(doc.Play(2000).back(), 0, 1e-6);
+    }
+}
+
 TEST(HeldKey, EndsBehindModulesThatPassItsGateOn) {
     const std::vector<std::pair<const char*, int32_t>> chains[] = {
         {{"M", 0}}, {{"Order", 2}}, {{"Iteration", 0}, {"Order", 2}}, {{"Order", 2}, {"Iteration", 0}}};
