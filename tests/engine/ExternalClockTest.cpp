@@ -161,7 +161,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"there and on", [&] { locate(0), locate(9); }},
         {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
         {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
-        {"off for a while", [&] { mute(true), machine.Play(31, 120), mute(false); }},
+        {"off for a while, twice", [&] { mute(true), machine.Play(31, 120), mute(false), mute(true), mute(false); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };

@@ -87,9 +87,9 @@ TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
 // What has followed the song finds its step again when it is switched on, wherever that is by now.
 static void FreeState(TSModul& module) {
     if (RoutinesOf(module.mType).place && module.mpMem->mSettledVoices) {
-        module.mPlace = GetPlace(EventVoice(module.mpMem, 0, kGuiContext));
-        const bool hasFollowedSong = std::exchange(module.mPlace[0], 0);
-        if (!hasFollowedSong) module.mPlace.clear();
+        std::vector<int32_t> place = GetPlace(EventVoice(module.mpMem, 0, kGuiContext));
+        const bool hasHeardSong = std::exchange(place[0], 0);  // since it was switched on
+        if (hasHeardSong) module.mPlace = place;
     }
     module.mpMem->Reset();
 }
