@@ -144,8 +144,10 @@ void TInPort::PrepareReplay() {
         const bool isNew = voice >= heard, isClear = value != 0 || (hearsZero && (hadWire || voice >= settled));
         // One that has just started sends by itself, or nothing: then it ends what another has said here.
         const bool isStarting = from >= source.settled;
-        entries[voice] = {value, isNew && isClear && (!isStarting || voice < settled),
-                          !isStarting && (!isNew || isClear)};
+        // Keys that hold a gate while its voices change have been heard already.
+        const bool isHeld = isStarting && value > 0 && IsGate(*GetFeedingOutput());
+        entries[voice] = {value, isNew && isClear && !isHeld && (!isStarting || voice < settled),
+                          isHeld || (!isStarting && (!isNew || isClear))};
     }
 }
 
