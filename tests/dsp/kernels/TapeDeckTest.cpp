@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <numeric>
 
 #include "media/files/TAudioFile.h"
 #include "media/files/THDStreaming.h"
@@ -138,6 +140,20 @@ TEST_F(TapeDeck, ATakeThatWasStoppedAtAnyMomentLoopsWithoutASeam) {
             Play(kFade);
         }
     }
+}
+
+// As a looper does. Its clock is a little early or late.
+TEST_F(TapeDeck, ALoopThatIsStartedAgainWithEachRoundHasNoSeam) {
+    Record(4410);
+    Set({{"Lp", 1}, {"Play", 1}});
+    Play(4410);
+    Sound rises;
+    for (const int32_t frames : {4410, 4413, 4407, 4410}) {
+        Set("Play", 1);
+        std::ranges::copy(Play(frames), std::back_inserter(rises));
+    }
+    std::adjacent_difference(rises.begin(), rises.end(), rises.begin());
+    EXPECT_LT(LargestStep({rises.begin() + 1, rises.end()}), 0.004f);
 }
 
 TEST_F(TapeDeck, LpIsSwitchedWithoutAClickNearTheEnd) {

@@ -49,14 +49,20 @@ void TapeDeckState::UpdateRate() {
     mStream->SetStartPosition(TruncToInt32(GetStartFrame()));
 }
 
-// A loop that is started again with each round is there already, but for a part of a frame: it goes on.
+// A loop that is started again with each round is nearly there already: then the same sound fades into itself.
 void TapeDeckState::Rewind() {
-    const double start = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f);
-    const double drift = std::remainder(mPlayPos - start, GetMemoryEnd());
-    const bool goesOn = mTransport == kPlaying && mLoops && !mIsOnDisk && std::fabs(drift) <= 1;
-    mPlayPos = goesOn ? start + drift : start;
-    mIsWound = mIsWound || !goesOn;
+    const double start = std::clamp(GetStartFrame(), -0x1p30f, 0x1p30f), before = std::exchange(mPlayPos, start);
     mAwaitsFile = mIsOnDisk;
+    const bool isInLoop = mTransport == kPlaying && mLoops && !mIsOnDisk;
+    if (isInLoop && before == start) return;
+    const double way = std::remainder(before - start, GetMemoryEnd());
+    if (isInLoop && mLeftShare <= 0 && std::fabs(way) <= CountFadeFrames(mEngineRate * mRateRatio)) {
+        mLeftPos = before;
+        mLeftShare = 1;
+    } else {
+        mLeftShare = 0;
+        mIsWound = true;
+    }
 }
 
 // ---- Outputs
@@ -187,7 +193,7 @@ bool TapeDeckState::PlayStep(EventVoice v, float* frame) {
         return false;
     }
     v[kPos] = static_cast<float>(mPlayPos * 1000 / (mEngineRate * mRateRatio));
-    Advance();
+    Advance(mPlayPos);
     return true;
 }
 
@@ -202,7 +208,7 @@ bool TapeDeckState::JoinFile() {
         if (!mLoops) mPlayPos = mStream->GetStartFrame();
     }
     mAwaitsFile = !mStream->IsAtHand(mPlayPos);
-    if (mAwaitsFile && mLoops) Advance();
+    if (mAwaitsFile && mLoops) Advance(mPlayPos);
     return !mAwaitsFile;
 }
 
@@ -210,7 +216,6 @@ int32_t TapeDeckState::GetMemoryEnd() const { return std::min<int32_t>(mTape->re
 
 // The tape ends one frame behind the last that was recorded.
 bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
-    const TAudioBuf& tape = mTape->buffer;
     const int32_t length = GetMemoryEnd();
     if (length < 1) return false;
     if (mPlayPos >= length + 1.0) {
@@ -218,21 +223,30 @@ bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
         mPlayPos -= length * std::floor((mPlayPos - 1) / length);
         v.Send(kWrap, 1, kWrap);
     }
-    auto frame = static_cast<int32_t>(mPlayPos);
-    const auto part = static_cast<float>(mPlayPos - frame);
-    if (frame < 0) frame += length * (1 - (frame + 1) / length);  // before its start lies its end
-    if (!mLoops && mPlayPos > -1 && mPlayPos <= mSpeed * mRateRatio - 1) mIsWound = true;  // and here it has sounded
-    // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
-    const auto read = [&](int32_t at, int32_t c) {
-        if (at >= length) at = mLoops ? at % length : length - 1;
-        const float sample = tape.GetSample(at, c);
-        return mLoops ? mLoopEnd.Soften(sample, at, c) : sample;
-    };
-    for (int32_t c = 0; c < mChannels; ++c) {
-        const float sample = read(frame, c);
-        out[c] = sample + (read(frame + 1, c) - sample) * part;
+    if (!mLoops && mPlayPos > -1 && mPlayPos <= mSpeed * mRateRatio - 1) mIsWound = true;  // here its end has sounded
+    for (int32_t c = 0; c < mChannels; ++c) out[c] = ReadMemoryAt(mPlayPos, c);
+    if (mLeftShare > 0) {
+        const float share = mLeftShare * mLeftShare * (3 - 2 * mLeftShare);
+        for (int32_t c = 0; c < mChannels; ++c) out[c] = std::lerp(out[c], ReadMemoryAt(mLeftPos, c), share);
+        Advance(mLeftPos);
+        mLeftShare -= 1 / static_cast<float>(CountFadeFrames(mEngineRate));
     }
     return true;
+}
+
+float TapeDeckState::ReadMemoryAt(double place, int32_t channel) const {
+    const int32_t length = GetMemoryEnd();
+    auto frame = static_cast<int32_t>(place);
+    const auto part = static_cast<float>(place - frame);
+    if (frame < 0) frame += length * (1 - (frame + 1) / length);  // before its start lies its end
+    // Behind the recording lie older ones: a loop goes on with its start, and else the last frame stays.
+    const auto read = [&](int32_t at) {
+        if (at >= length) at = mLoops ? at % length : length - 1;
+        const float sample = mTape->buffer.GetSample(at, channel);
+        return mLoops ? mLoopEnd.Soften(sample, at, channel) : sample;
+    };
+    const float sample = read(frame);
+    return sample + (read(frame + 1) - sample) * part;
 }
 
 bool TapeDeckState::ReadFile(EventVoice v, float* frame) {

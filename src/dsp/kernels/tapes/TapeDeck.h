@@ -48,11 +48,12 @@ private:
     void HandOverBlock();
 
     bool PlayStep(EventVoice v, float* frame);  // false while the input is heard
-    void Advance() { mPlayPos = std::min(mPlayPos + mSpeed * mRateRatio, double{INT32_MAX - 1}); }
+    void Advance(double& place) const { place = std::min(place + mSpeed * mRateRatio, double{INT32_MAX - 1}); }
     bool IsFileOpen() const;
     int32_t GetMemoryEnd() const;
     bool JoinFile();                              // false while the disk isn't ready
     bool ReadMemory(EventVoice v, float* frame);  // false at the end
+    float ReadMemoryAt(double place, int32_t channel) const;
     bool ReadFile(EventVoice v, float* frame);
     void StopPlaying(EventVoice v);
 
@@ -71,6 +72,8 @@ private:
     double mPlayPos = 0;       // frames of the tape
     bool mAwaitsFile = false;  // to begin to play
     bool mIsWound = false;     // to another place
+    double mLeftPos = 0;       // where the loop would be, had it not been started again
+    float mLeftShare = 0;      // of that in what is heard
     Source mSource = kInput;
     FadingStep mStep;           // where something else was heard before
     LoopEnd mLoopEnd;           // of the tape in memory
