@@ -69,7 +69,6 @@ void MacroView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
     if (!IsStack()) return KalvoroViewContainer::Relayout();
     const LayoutSuspension suspended(*this);
-    if (IsProtected()) return SetPlace(mRect);  // the size of its record
     for (KalvoroViewControl* view : mViews) {
         const TPoint corner = view->GetRect().GetTopLeft();
         view->SetPosition({std::max(corner.x, mMargins.left), std::max(corner.y, mMargins.top)});

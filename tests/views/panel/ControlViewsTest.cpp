@@ -504,6 +504,24 @@ TEST_F(ControlViews, APageStaysInItsStackWhateverMoves) {
     EXPECT_EQ(getPlaces(), places);
 }
 
+TEST_F(ControlViews, AControlInAStackStandsWhereItStoodWhenThePanelIsUnlocked) {
+    TSModul* const stack = Add(ModuleType::kStackedMacro);
+    for (const auto& [place, expected] : {std::pair{TPoint{60, 60}, TPoint{60, 60}}, {{0, 0}, {8, 12}}}) {
+        TSModul* const knob = doc->Add(ModuleType::kKnob, stack);
+        GetRecord(knob).SetPosition(place, false);
+        Start();
+        const TRect frame = GetRecord(stack).mRect;
+        for (const bool isLocked : {true, false, true}) {
+            instrument->mpInstr->SetProtected(isLocked);
+            Tick();
+            EXPECT_EQ(GetRecord(knob).mRect.GetTopLeft(), expected);
+            EXPECT_EQ(GetRecord(stack).mRect, frame);
+        }
+        doc->Delete(knob);
+        Close();
+    }
+}
+
 // Or the document opens with a control beside its place.
 TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
     CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
