@@ -32,5 +32,6 @@ TEST(CoreCellDocumentThreads, ACellSoundsOnceItIsOpenedAndLegacyModeIsQuestioned
     program.App().OpenDocument(folder.Path("Saw.ens"));
     EXPECT_THAT(boxes.LastText(), testing::HasSubstr("it also contains Core Cell Modules"));
     EXPECT_TRUE(program.Document().mLegacyModeOff);
+    EXPECT_FALSE(program.Document().IsUnmodified());
     EXPECT_GT(program.Listen(), 0.1);
 }

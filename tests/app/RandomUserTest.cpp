@@ -15,6 +15,7 @@
 #include "app/PanelWindow.h"
 #include "app/StructureWindow.h"
 #include "app/properties/PropertiesProgram.h"
+#include "model/instruments/LegacyMode.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/records/BoxLayout.h"
 #include "model/records/InstrData.h"
@@ -85,6 +86,7 @@ public:
     }
 
     void SaveAndOpenAgain() {
+        if (!Document().mLegacyModeOff) SetLegacyMode(Document(), false);  // or opening offers that
         Lock();
         const std::string places = DescribePlaces(), bytes = GetBytes();
         Unlock();  // it opens locked

@@ -140,7 +140,8 @@ void TKalvoro::FinishDocument() {
     const DrivenSettings saved(*root);
     if (TInstr* instrument = GetTargetInstrument()) instrument->mModule->Select();
     const bool hasCells = root->FindByType(ModuleType::kAudioCoreCell) || root->FindByType(ModuleType::kEventCoreCell);
-    if (hasCells && !mpEnsemble->mLegacyModeOff) {
+    const int32_t legacyModeOff = mpEnsemble->mLegacyModeOff;
+    if (hasCells && !legacyModeOff) {
         mpEnsemble->OfferLegacyModeOff(
             "The loaded Ensemble has set the \"KALVORO 4 LEGACY MODE\"-Property ON,\n"
             "while it also contains Core Cell Modules.\n");
@@ -148,7 +149,7 @@ void TKalvoro::FinishDocument() {
     mpEnsemble->UpdateModulesFull();
     saved.KeepSaved(*root);
     mpEnsemble->mCommandManager->ClearHistory();
-    mpEnsemble->SetModifiedOutsideHistory(false, true);
+    mpEnsemble->SetModifiedOutsideHistory(mpEnsemble->mLegacyModeOff != legacyModeOff, true);  // no file has the answer
     mpEnsemble->SetModified(false);
     FollowSelection();
     TellToolWindows(&ToolWindow::OnEnsembleOpened);
