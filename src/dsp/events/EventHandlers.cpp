@@ -60,7 +60,10 @@ bool EventVoice::IsAtTick() const {
 }
 
 int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const {
-    if (!IsAtTick()) return 1;
+    if (!IsAtTick()) {  // what falls on a tick by chance must not count as the song's
+        distance = moves = 0;
+        return 1;
+    }
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
     const int32_t before = std::exchange(moves, engine.mNumMoves);

@@ -31,7 +31,7 @@ static void Count(EventVoice v, float x) {
 
 // ---- Frequency Divider: high for the first part of every N triggers
 
-enum { kPulse, kTriggers, kLast, kDistance, kMoves, kByClock };
+enum { kPulse, kTriggers, kLast, kDistance, kMoves };
 enum { kNumber, kWidth };
 
 static void DividerTrigger(EventVoice v, float x) {
@@ -47,19 +47,18 @@ static void DividerTrigger(EventVoice v, float x) {
     int32_t& triggers = v.Get<int32_t>(kTriggers);
     const int32_t count = ((triggers + moved) % number + number) % number;
     triggers = (count + 1) % number;
-    if (count == 0) {
-        v.Get<int32_t>(kByClock) = v.IsAtTick();
+    if (count == 0)
         v.Send(kPulse, x);
-    } else if (count >= high && v[kPulse] != 0) {  // the width may have been turned
+    else if (count >= high && v[kPulse] != 0)  // the width may have been turned
         v.Send(kPulse, 0);
-    }
 }
 static void DividerReset(EventVoice v, float x) {
     if (!(x > 0) || v.IsReplay()) return;
     v.Get<int32_t>(kTriggers) = v.Get<int32_t>(kDistance) = 0;
 }
 static void EndPulse(EventVoice v, float) {
-    if (v.Get<int32_t>(kByClock) && v[kPulse] != 0) v.Send(kPulse, 0);
+    const bool followsClock = v.Get<int32_t>(kMoves) != 0;
+    if (followsClock && v[kPulse] != 0) v.Send(kPulse, 0);
 }
 static std::vector<int32_t*> DividerPlace(EventVoice v) {
     return {&v.Get<int32_t>(kMoves), &v.Get<int32_t>(kLast), &v.Get<int32_t>(kDistance), &v.Get<int32_t>(kTriggers)};
