@@ -211,7 +211,7 @@ TEST(GrowingPorts, OfMergesInAChainAreGivenBack) {
 }
 
 TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
-    enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kNumSteps };
+    enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kReplaceKnob, kNumSteps };
     for (int32_t i = 0; i < 2 * kNumSteps; ++i) {
         const int32_t legacy = i % 2, step = i / 2;
         SCOPED_TRACE("step " + std::to_string(step) + (legacy ? ", legacy" : ""));
@@ -230,10 +230,11 @@ TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
         if (step == kWireKnob) doc.Wire(late, 0, merge, 2);
         if (step == kWireMergeOfAKnob) doc.Wire(other, 0, merge, 2);
         if (step == kWireKnobToAnotherMerge) doc.Wire(late, 0, other, 0);
-        if (step != kWireKnobToAnotherMerge) first->SetRangeMin(5);
+        if (step == kReplaceKnob) doc.Wire(late, 0, merge, 1);
+        if (step < kWireKnobToAnotherMerge) first->SetRangeMin(5);
         late->SetRangeMin(6);
         doc.Undo();
-        EXPECT_EQ(doc.Heard(), step == kWireKnobToAnotherMerge ? 4 : 5);
+        EXPECT_EQ(doc.Heard(), step < kWireKnobToAnotherMerge ? 5 : 4);
     }
 }
 

@@ -211,7 +211,9 @@ struct In {
                 if (endsNote || last == kPlace) HearAnother(v, endsNote);
                 return;
             }
-            if (last != kPlace && !IsNews(v, port)) return;
+            const bool isNews = IsNews(v, port);
+            if (last != kPlace && !isNews) return;
+            if (isNews) v.Get<int32_t>(kBefore) = 0;  // whom a new wire replaces here, the history knows
         }
         if (last != kPlace) v.Get<int32_t>(kBefore) = std::exchange(last, kPlace);
         if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
