@@ -197,3 +197,27 @@ void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& off
         view->SetPosition(view->mRect.GetTopLeft() + offset, true);
     });
 }
+
+static TPoint GetCorner(const TSModul* holder, int32_t panel) {
+    TPoint corner = {INT32_MAX, INT32_MAX};
+    ForControls(holder, [&](const TSModul* child) {
+        if (!child->IsShownOnPanel(panel)) return;
+        const TRect& rect = child->mpCtrlData->GetViewData(panel)->mRect;
+        corner = {std::min(corner.x, rect.left), std::min(corner.y, rect.top)};
+    });
+    return corner;
+}
+
+void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take) {
+    if (!holder || holder->mType != ModuleType::kMacro) return take();
+    CtrlViewData& macro = *holder->mpCtrlData->GetViewData(panel);
+    if (macro.mpView) return take();
+    const TPoint before = GetCorner(holder, panel);
+    take();
+    const TPoint corner = GetCorner(holder, panel);
+    if (corner == before || corner.x == INT32_MAX) return;
+    OffsetChildPanelPositions(holder, panel, before - corner);
+    if (holder->mpParent->mType == ModuleType::kStackedMacro) return;
+    TakeControlAway(holder->mpParent, panel,
+                    [&] { macro.SetPosition(macro.mRect.GetTopLeft() + corner - before, false); });
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "model/Forward.h"
 #include "tools/TPoint.h"
@@ -87,3 +88,7 @@ bool IsGuiThread();
 void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition);
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands);
 void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& offset);
+
+// Takes a control off a panel. Where a macro isn't in sight, what is left in it moves into its corner at once, as its
+// view would do later: then that belongs to the same step.
+void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take);

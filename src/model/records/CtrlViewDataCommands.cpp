@@ -72,8 +72,15 @@ CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bo
     });
 }
 
-void CtrlViewDataVisibleCmd::Show(bool visible) {
-    ForPanels(mpModule, mMask, [=](CtrlViewData& record, int32_t) { record.SetVisible(visible); });
+void CtrlViewDataVisibleCmd::Do() {
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) {
+        if (mVisible) return record.SetVisible(true);
+        TakeControlAway(mpModule->mpParent, i + 1, [&] { record.SetVisible(false); });
+    });
+}
+
+void CtrlViewDataVisibleCmd::Undo() {
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t) { record.SetVisible(!mVisible); });
 }
 
 // ---- From one panel to the other

@@ -67,12 +67,10 @@ public:
 class CtrlViewDataVisibleCmd : public BaseCommand {
 public:
     CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bool visible, std::string name = "Set Control Visibility");
-    void Do() override { Show(mVisible); }
-    void Undo() override { Show(!mVisible); }
+    void Do() override;
+    void Undo() override;
 
 private:
-    void Show(bool visible);
-
     TSModul* mpModule;
     int32_t mMask = 0;  // the panels on which it changes
     bool mVisible;

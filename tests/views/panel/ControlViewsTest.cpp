@@ -7,6 +7,7 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
+#include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
 #include "model/records/MacroData.h"
 #include "model/records/MouseareaCtrlData.h"
@@ -520,6 +521,28 @@ TEST_F(ControlViews, AControlInAStackStandsWhereItStoodWhenThePanelIsUnlocked) {
         doc->Delete(knob);
         Close();
     }
+}
+
+TEST_F(ControlViews, AMacroIsArrangedAsBeforeWhenADeletionIsUndoneWithTheOtherPanelInSight) {
+    TSModul *const macro = Add(ModuleType::kMacro), *const first = doc->Add(ModuleType::kKnob, macro),
+                   *const second = doc->Add(ModuleType::kKnob, macro);
+    Start();
+    const auto show = [&](int32_t panel) {
+        static_cast<InstrViewData&>(GetRecord(instrument)).SetShownPanel(panel);
+        Tick();
+    };
+    const auto getPlaces = [&] {
+        return std::array{macro->mpCtrlData->GetViewData(2)->mRect, first->mpCtrlData->GetViewData(2)->mRect,
+                          second->mpCtrlData->GetViewData(2)->mRect};
+    };
+    show(2);
+    const auto places = getPlaces();
+    show(1);
+    doc->Delete(first);
+    show(2);
+    doc->Undo();
+    Tick();
+    EXPECT_EQ(getPlaces(), places);
 }
 
 // Or the document opens with a control beside its place.
