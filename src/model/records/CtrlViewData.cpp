@@ -208,16 +208,22 @@ static TPoint GetCorner(const TSModul* holder, int32_t panel) {
     return corner;
 }
 
+// An instrument shows one of its panels.
+static bool IsInSight(const TSModul& holder, int32_t panel) {
+    const bool isInstrument = holder.mType == ModuleType::kInstrument;
+    const CtrlViewData& record = *holder.mpCtrlData->GetViewData(isInstrument ? 1 : panel);
+    return record.mpView && (!isInstrument || record.mPanel == panel);
+}
+
 void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take) {
-    if (!holder || holder->mType != ModuleType::kMacro) return take();
-    CtrlViewData& macro = *holder->mpCtrlData->GetViewData(panel);
-    if (macro.mpView) return take();
+    if (!holder || holder->mType == ModuleType::kStackedMacro || IsInSight(*holder, panel)) return take();
     const TPoint before = GetCorner(holder, panel);
     take();
     const TPoint corner = GetCorner(holder, panel);
     if (corner == before || corner.x == INT32_MAX) return;
     OffsetChildPanelPositions(holder, panel, before - corner);
-    if (holder->mpParent->mType == ModuleType::kStackedMacro) return;
+    if (holder->mType != ModuleType::kMacro || holder->mpParent->mType == ModuleType::kStackedMacro) return;
+    CtrlViewData& macro = *holder->mpCtrlData->GetViewData(panel);
     TakeControlAway(holder->mpParent, panel,
                     [&] { macro.SetPosition(macro.mRect.GetTopLeft() + corner - before, false); });
 }

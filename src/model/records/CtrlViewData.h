@@ -89,6 +89,6 @@ void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition)
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands);
 void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& offset);
 
-// Takes a control off a panel. Where a macro isn't in sight, what is left in it moves into its corner at once, as its
-// view would do later: then that belongs to the same step.
+// Takes a control off a panel. Where that isn't in sight, what is left moves into the corner at once, as its view would
+// do later: then that belongs to the same step.
 void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take);

@@ -523,26 +523,28 @@ TEST_F(ControlViews, AControlInAStackStandsWhereItStoodWhenThePanelIsUnlocked) {
     }
 }
 
-TEST_F(ControlViews, AMacroIsArrangedAsBeforeWhenADeletionIsUndoneWithTheOtherPanelInSight) {
-    TSModul *const macro = Add(ModuleType::kMacro), *const first = doc->Add(ModuleType::kKnob, macro),
-                   *const second = doc->Add(ModuleType::kKnob, macro);
-    Start();
-    const auto show = [&](int32_t panel) {
-        static_cast<InstrViewData&>(GetRecord(instrument)).SetShownPanel(panel);
+TEST_F(ControlViews, APanelIsArrangedAsBeforeWhenADeletionOnTheOtherIsUndone) {
+    for (TSModul* const holder : {instrument, Add(ModuleType::kMacro)}) {
+        TSModul *const first = doc->Add(ModuleType::kKnob, holder), *const second = doc->Add(ModuleType::kKnob, holder);
+        Start();
+        const auto show = [&](int32_t panel) {
+            static_cast<InstrViewData&>(GetRecord(instrument)).SetShownPanel(panel);
+            Tick();
+        };
+        const auto getPlaces = [&] {
+            return std::array{first->mpCtrlData->GetViewData(2)->mRect, second->mpCtrlData->GetViewData(2)->mRect};
+        };
+        show(2);
+        const auto places = getPlaces();
+        show(1);
+        doc->Delete(first);
+        show(2);
+        doc->Undo();
         Tick();
-    };
-    const auto getPlaces = [&] {
-        return std::array{macro->mpCtrlData->GetViewData(2)->mRect, first->mpCtrlData->GetViewData(2)->mRect,
-                          second->mpCtrlData->GetViewData(2)->mRect};
-    };
-    show(2);
-    const auto places = getPlaces();
-    show(1);
-    doc->Delete(first);
-    show(2);
-    doc->Undo();
-    Tick();
-    EXPECT_EQ(getPlaces(), places);
+        EXPECT_EQ(getPlaces(), places);
+        show(1);
+        Close();
+    }
 }
 
 // Or the document opens with a control beside its place.
