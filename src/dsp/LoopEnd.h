@@ -39,15 +39,15 @@ public:
 private:
     static constexpr int32_t kReach = 16 * kLeastFadeFrames;
 
-    // What would come before the start. It isn't much louder than the end was, so nothing is heard before an attack
-    // that follows silence.
+    // What would come before the start. It isn't much louder than the end or the first frame, so nothing is heard
+    // before an attack that follows silence, but a note that rang already fades in.
     struct Lead {
         Lead() = default;
         template <class Read>
         explicit Lead(const Read& read) {
             double sound[kLeastFadeFrames + kHeardFrames], peak = 0;
             for (int32_t i = 0; i < kHeardFrames; ++i) sound[kLeastFadeFrames + i] = read(i);
-            for (int32_t i = -kReach; i < 0; ++i) peak = std::max<double>(peak, std::fabs(read(i)));
+            for (int32_t i = -kReach; i <= 0; ++i) peak = std::max<double>(peak, std::fabs(read(i)));
             ContinueBackwards(sound + kLeastFadeFrames);
             for (int32_t i = 0; i <= kLeastFadeFrames; ++i)
                 mFrames[i] = static_cast<float>(std::clamp(sound[i], -2 * peak, 2 * peak));

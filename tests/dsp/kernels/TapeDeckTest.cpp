@@ -142,6 +142,17 @@ TEST_F(TapeDeck, ATakeThatWasStoppedAtAnyMomentLoopsWithoutASeam) {
     }
 }
 
+TEST_F(TapeDeck, ATakeThatBeginsInANoteAndEndsInSilenceLoopsWithoutASeam) {
+    Play(30);
+    Set("Rec", 1);
+    Play(2000);
+    doc.Delete(sine);
+    Play(2410);
+    Set({{"Rec", 0}, {"Lp", 1}, {"Play", 1}});
+    Play(4000);
+    EXPECT_LT(LargestStep(Play(800)), 0.05f);
+}
+
 // As a looper does. Its clock is a little early or late.
 TEST_F(TapeDeck, ALoopThatIsStartedAgainWithEachRoundHasNoSeam) {
     Record(4410);
