@@ -75,7 +75,8 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     const int32_t ticks = v.CountSteps(voice.mLastTick, voice.mTickDistance, voice.mMoves);
     if (voice.mTickCount) voice.MoveOn(ticks - 1);
     const int32_t tick = voice.mTickCount;
-    const int64_t expected = voice.mTickInterval, interval = std::exchange(voice.mTickCounter, 0);
+    const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mTickCounter, 0), kLongAgo));
+    const int32_t expected = voice.mTickInterval;
     voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
     if (!voice.mHasPaused) voice.mTickInterval = interval;
     if (tick == 0 || tick % kTicksPer16th == kLead) {
@@ -124,7 +125,8 @@ void BeatLoopState::Gate(EventVoice v, float gate) {
 
 std::vector<int32_t*> BeatLoopState::Place(EventVoice v) {
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    return {&voice.mMoves, &voice.mLastTick, &voice.mTickDistance, &voice.mTickCount, &voice.mPos16};
+    return {&voice.mMoves,     &voice.mLastTick, &voice.mTickDistance,
+            &voice.mTickCount, &voice.mPos16,    &voice.mTickInterval};
 }
 
 static const KernelRegistration beatLoopKernels{

@@ -7,9 +7,10 @@
 struct BeatLoopState : GrainChain {
     enum Word { kL16 = 1, kP16, kCt16 };
     static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
+    static constexpr int32_t kLongAgo = 1 << 20;
 
-    int64_t mTickInterval = 0;  // samples between two ticks, without a pause
-    int64_t mTickCounter = 0;   // since the last one
+    int32_t mTickInterval = 0;        // samples between two ticks, without a pause
+    int64_t mTickCounter = kLongAgo;  // since the last one
 
     void Reinit(EventVoice v);
     void WatchClock() {
