@@ -407,7 +407,10 @@ private:
         mSight = Look(kind < 2);
         if (kind < 2) return "structure " + (kind ? MoveByKey() : ChooseOnSelection());
         const bool isOnBox = structure->IsEnsembleRoot() || Pick(2);  // the ensemble's own menu saves
-        if (kind < 4) return "structure " + ChooseFromMenu(isOnBox ? point : point + PickWay());
+        if (kind < 4) {
+            const TPoint at = isOnBox ? point : point + PickWay();
+            return IsInSight(box->GetOwnerForm(), at) ? "structure " + ChooseFromMenu(at) : "nothing";
+        }
         Drag(point, point + PickWay());
         return "drag in the structure";
     }
