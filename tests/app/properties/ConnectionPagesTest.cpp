@@ -127,6 +127,12 @@ TEST(MidiDeviceChoiceThreads, AnInstrumentHearsItsOwnDeviceAndTheComputersKeys) 
     program.Hear(program.Insert(ModuleType::kGate));
     program.Show(program.instrument, PropertiesProgram::Tab::kConnections);
     program.Pick(kForm, kDevice, "Keys 2");
+    program.Choose(Command::kToggleAudio);
+    EXPECT_EQ(program.Read(kForm, kDevice), "Audio Off");
+    program.Choose(Command::kToggleAudio);
+    EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
+    program.CancelNextDialog();
+    program.Choose(Command::kShowAudioMidiSettings);
     EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
     const auto hears = [&](int32_t port) {
         midi.Arrive(port, {0x90, 60, 100}, platform::MicroTicks() - 50'000);
