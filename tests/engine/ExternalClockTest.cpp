@@ -145,7 +145,12 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         std::function<void()> move;
         int32_t begin = 0;
     } moves[] = {
-        {"start", [&] { machine.Send(0xFA); }},
+        {"off until it plays, but for one step",
+         [&] {
+             mute(true), machine.Send(0xFA), machine.Play(31, 120), mute(false), machine.Play(6, 120), mute(true),
+                 machine.Play(9, 120), mute(false);
+         }},
+        {"start", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
         {"stopped within a pulse", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
         {"after one tick",
          [&] {

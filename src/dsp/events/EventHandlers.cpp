@@ -69,8 +69,9 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
     const int32_t before = std::exchange(moves, engine.mNumMoves);
     const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
     if (hasMoved) return distance > 0 ? RoundToInt(static_cast<float>(passed) / static_cast<float>(distance)) : 1;
-    if (passed > 0) distance = passed;
-    return 1;
+    if (passed <= 0) return 1;
+    const bool joins = std::exchange(distance, passed) < 0;  // a song that it hasn't heard from the beginning
+    return joins ? engine.mClockPosition / passed : 1;
 }
 
 void EventVoice::RefreshViews() const {

@@ -89,14 +89,31 @@ static void FreeState(TSModul& module) {
     if (RoutinesOf(module.mType).place && module.mpMem->mSettledVoices) {
         std::vector<int32_t> place = GetPlace(EventVoice(module.mpMem, 0, kGuiContext));
         const bool hasHeardSong = std::exchange(place[0], 0);  // since it was switched on
-        if (hasHeardSong) module.mPlace = place;
+        const bool knowsDistance = place[2] > 0;               // a single pulse doesn't tell it
+        if (hasHeardSong && knowsDistance) module.mPlace = place;
     }
     module.mpMem->Reset();
 }
 
+// The place of one that has heard nothing of a song that plays: as if it had played from the beginning. How far its
+// pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the order
+// that all places have: moves, last pulse, distance, number of pulses.
+static std::vector<int32_t> FindFirstPlace(const TSModul& module) {
+    if (!module.mpEnsemble->mAudioEngine->mClockRunning) return {};
+    const int32_t clockInput = module.mType == ModuleType::kEventDivider ? 2 : 0;
+    const TOutPort* const output = module.mppInPort[clockInput]->GetFeedingOutput();
+    const int32_t source = output ? output->mpModule->mType : ModuleType::kNone;
+    const int32_t distance = source == ModuleType::kClock       ? 1
+                             : source == ModuleType::kSyncPulse ? output->mpModule->mSyncA
+                                                                : -1;
+    return {0, 0, distance, distance > 0, 0, 0};
+}
+
 static void GiveBackPlace(const TSModul& module) {
-    if (module.mPlace.empty()) return;
-    SetPlace(EventVoice(module.mpMem, 0, kGuiContext), module.mPlace);
+    if (!RoutinesOf(module.mType).place) return;
+    const std::vector<int32_t> place = module.mPlace.empty() ? FindFirstPlace(module) : module.mPlace;
+    if (place.empty()) return;
+    SetPlace(EventVoice(module.mpMem, 0, kGuiContext), place);
     JoinVoices(*module.mpMem, 0);
 }
 

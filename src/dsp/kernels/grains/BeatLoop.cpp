@@ -2,7 +2,10 @@
 
 #include <utility>
 
+#include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 void BeatLoopState::Reinit(EventVoice v) {
     GrainChain::Reinit(v);
@@ -76,6 +79,10 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     if (voice.mTickCount) voice.MoveOn(ticks - 1);
     const int32_t tick = voice.mTickCount;
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mTickCounter, 0), kLongAgo));
+    if (!voice.mTickInterval) {  // no other tick has come
+        const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
+        voice.mTickInterval = static_cast<int32_t>(1 / std::max(ticksPerSample, 1e-6));
+    }
     const int32_t expected = voice.mTickInterval;
     voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
     if (!voice.mHasPaused) voice.mTickInterval = interval;
@@ -111,6 +118,7 @@ void BeatLoopState::Reset(EventVoice v, float velocity) {
     const bool isAtBeat = voice.mTickCount && voice.mTickCount % kTicksPer16th == 0;
     if (isAtBeat && voice.mIsSounding) voice.mReached = voice.mPos16;
     voice.mTickCount = 0;
+    voice.mTickDistance = 1;
     voice.mGate = velocity;
     voice.mShowEntryPending = true;
 }
