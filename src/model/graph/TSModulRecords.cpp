@@ -95,11 +95,11 @@ static void FreeState(TSModul& module) {
     module.mpMem->Reset();
 }
 
-// The place of one that has heard nothing of a song that plays: as if it had played from the beginning. How far its
-// pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the order
-// that all places have: moves, last pulse, distance, number of pulses.
+// The place of one that has heard nothing of a song that is under way: as if it had played from the beginning. How far
+// its pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the
+// order that all places have: moves, last pulse, distance, number of pulses.
 static std::vector<int32_t> FindFirstPlace(const TSModul& module) {
-    if (!module.mpEnsemble->mAudioEngine->mClockRunning) return {};
+    if (module.mpEnsemble->mAudioEngine->mClockAtStart) return {};
     const int32_t clockInput = module.mType == ModuleType::kEventDivider ? 2 : 0;
     const TOutPort* const output = module.mppInPort[clockInput]->GetFeedingOutput();
     const int32_t source = output ? output->mpModule->mType : ModuleType::kNone;
