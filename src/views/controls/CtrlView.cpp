@@ -125,6 +125,7 @@ void CtrlView::Layout() {
     const int32_t flags = GetFlags();
     mControlArea = {};
     mCentreLine = 0;
+    mLabelLeft = false;  // unless the picture lies across
     if (!(flags & CtrlViewData::kPictureHidden)) {
         LayoutControlArea();
         if (!mLabelLeft && GetSizeStyle() == kSmall) mControlArea.OffsetVertical(mSmallControlShift);

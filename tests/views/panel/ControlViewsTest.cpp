@@ -557,15 +557,21 @@ TEST_F(ControlViews, ARecordSaysWhereItsViewStandsOnTheGrid) {
     EXPECT_EQ(record.mRect, place);
 }
 
-TEST_F(ControlViews, AKnobOfWhichOnlyTheNameIsLeftOpensAsWideAsItWas) {
-    CtrlViewData& record = GetRecord(Add(ModuleType::kKnob));
+TEST_F(ControlViews, AFaderWithoutItsPictureOpensAsLargeAsItWas) {
+    CtrlViewData& record = GetRecord(Add(ModuleType::kFader));
     Start();
-    record.SetPictureHidden(true);
-    record.SetValueHidden(true);
-    const int32_t width = record.mRect.GetWidth();
-    record.SetVisible(false);
-    record.SetVisible(true);  // with a new view
-    EXPECT_EQ(record.mRect.GetWidth(), width);
+    for (const int32_t style : {FaderStyle::kKnob, FaderStyle::kFader})
+        for (const bool isValueHidden : {false, true}) {
+            record.SetPictureHidden(false);
+            record.SetHorizontal(CtrlViewData::kHorizontal);
+            record.SetStyle(style);
+            record.SetValueHidden(isValueHidden);
+            record.SetPictureHidden(true);
+            const TRect place = record.mRect;
+            record.SetVisible(false);
+            record.SetVisible(true);  // with a new view
+            EXPECT_EQ(record.mRect, place) << style << isValueHidden;
+        }
 }
 
 using ControlViewsThreads = ControlViews;
