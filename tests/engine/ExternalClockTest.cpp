@@ -124,6 +124,9 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     machine.doc.Wire(clock, 0, loop, 0);
     machine.doc.Wire(startStop, 1, loop, 1);
     machine.doc.Wire(loop, 0, out, 1);
+    TSModul* const four = machine.doc.Add(ModuleType::kConstant);
+    four->SetRangeMin(4);
+    machine.doc.Wire(four, 0, loop, 4);
     TSModul* const six = machine.doc.Add(ModuleType::kConstant);
     six->SetRangeMin(6);
     machine.doc.Wire(six, 0, divider, 0);
@@ -147,8 +150,9 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     } moves[] = {
         {"off until it plays, but for one step",
          [&] {
-             mute(true), machine.Send(0xFA), machine.Play(31, 120), mute(false), machine.Play(6, 120), mute(true),
-                 machine.Play(9, 120), machine.Send(0xFC), mute(false), machine.Send(0xFB);
+             mute(true), machine.Send(0xFA), machine.Play(7, 120), locate(0), machine.Play(31, 120), mute(false),
+                 machine.Play(6, 120), mute(true), machine.Play(9, 120), machine.Send(0xFC), mute(false),
+                 machine.Send(0xFB);
          }},
         {"start", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
         {"stopped within a pulse", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
@@ -175,10 +179,38 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         machine.Play(45, 120);
         const int32_t ticks = machine.engine.mClockPosition - begin;
         EXPECT_EQ(sequencer->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
-        EXPECT_EQ(loop->GetOutputValue(0, 4), (ticks + 3) / 6 % 16) << name;  // tells it half a 16th early
+        EXPECT_EQ(loop->GetOutputValue(0, 4), ((ticks + 3) / 6 + 4) % 16) << name;  // tells it half a 16th early
         EXPECT_EQ(loop->GetOutputValue(0, 5), ticks / 6) << name;
         EXPECT_EQ(divider->GetOutputValue(0, 0) > 0, ticks % 6 < 3) << name;
         EXPECT_EQ(divided->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
+    }
+}
+
+// By a button, long after the start. It came while the song rested elsewhere.
+TEST(ExternalClock, ASequencerBeginsWithItsFirstStepWhenItsClockIsOpened) {
+    DrumMachine machine;
+    machine.Send(0xFA);
+    machine.Play(57, 120);
+    machine.Send(0xFC);
+    machine.doc.host.hasAudioThread = false;
+    TSModul *const pulse = machine.doc.Add(ModuleType::kSyncPulse),
+                   *const button = machine.doc.Add(ModuleType::kConstant),
+                   *const gate = machine.doc.Add(ModuleType::kMultiply),
+                   *const sequencer = machine.doc.Add(ModuleType::kSequencer6);
+    pulse->mSyncA = 6;
+    pulse->mSyncB = 3;
+    button->SetRangeMin(0);
+    machine.doc.Wire(pulse, 0, gate, 0);
+    machine.doc.Wire(button, 0, gate, 1);
+    machine.doc.Wire(gate, 0, sequencer, 0);
+    machine.doc.Wire(sequencer, 0, machine.doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    machine.doc.host.hasAudioThread = true;
+    machine.Send(0xFA);
+    machine.Play(41, 120);
+    button->mpMem->SetOutputAndSend(0, 1, 0, kAudioContext);
+    for (int32_t step = 1; step <= 3; ++step) {
+        machine.Play(6, 120);
+        EXPECT_EQ(sequencer->GetOutputValue(0, 2), step);
     }
 }
 

@@ -68,10 +68,12 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
     const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
     const int32_t before = std::exchange(moves, engine.mNumMoves);
     const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
-    if (hasMoved) return distance > 0 ? RoundToInt(static_cast<float>(passed) / static_cast<float>(distance)) : 1;
-    if (passed <= 0) return 1;
-    const bool joins = std::exchange(distance, passed) < 0;  // a song that it hasn't heard from the beginning
-    return joins ? engine.mClockPosition / passed : 1;
+    if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
+    if (hasMoved && distance < 0) distance = std::min(-passed, 0);  // has waited so long for its first one
+    if (hasMoved || passed <= 0) return 1;
+    // It joins a song that it hasn't heard from the beginning, unless somebody has started its clock since.
+    const int32_t waited = -std::exchange(distance, passed);
+    return waited > 0 && waited <= passed ? engine.mClockPosition / passed : 1;
 }
 
 void EventVoice::RefreshViews() const {

@@ -99,14 +99,14 @@ static void FreeState(TSModul& module) {
 // its pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the
 // order that all places have: moves, last pulse, distance, number of pulses.
 static std::vector<int32_t> FindFirstPlace(const TSModul& module) {
-    if (module.mpEnsemble->mAudioEngine->mClockAtStart) return {};
+    const int32_t position = module.mpEnsemble->mAudioEngine->mClockPosition;
+    if (position < 0) return {};
     const int32_t clockInput = module.mType == ModuleType::kEventDivider ? 2 : 0;
     const TOutPort* const output = module.mppInPort[clockInput]->GetFeedingOutput();
     const int32_t source = output ? output->mpModule->mType : ModuleType::kNone;
-    const int32_t distance = source == ModuleType::kClock       ? 1
-                             : source == ModuleType::kSyncPulse ? output->mpModule->mSyncA
-                                                                : -1;
-    return {0, 0, distance, distance > 0, 0, 0};
+    if (source == ModuleType::kClock) return {0, 0, 1, 1, 0, 0};
+    if (source == ModuleType::kSyncPulse) return {0, 0, output->mpModule->mSyncA, 1, 0, 0};
+    return {0, position, -1, 0, 0, 0};
 }
 
 static void GiveBackPlace(const TSModul& module) {
@@ -126,7 +126,6 @@ static void ResetRecord(TSModul& module, int32_t voices) {
     record.ApplyDefinitionCounts();
     EnsureQueues(module, voices);
     record.AllocateState();
-    GiveBackPlace(module);
     if (module.mpDelay) {
         const std::unique_ptr<TDelayBuffer> old(std::exchange(module.mpDelay, NewDelayBuffer(module, voices)));
         module.mpDelay->TakeOver(*old, voices, true);
@@ -224,6 +223,7 @@ void TSModul::ReleaseForSwitchOff() {
 }
 
 static void SwitchOn(TSModul& module) {
+    GiveBackPlace(module);
     if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module);
     if (module.Has(kHearsMidi)) CatchUpWithMidi(module);
     module.mStateBits &= ~TSModul::kOff;

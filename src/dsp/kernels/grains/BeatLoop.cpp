@@ -82,6 +82,7 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
         voice.mTickInterval = static_cast<int32_t>(1 / std::max(ticksPerSample, 1e-6));
+        voice.mPos16 += TruncToInt32(v.Input(kStart));
     }
     const int32_t expected = voice.mTickInterval;
     voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
