@@ -151,7 +151,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"off until it plays, but for one step",
          [&] {
              mute(true), machine.Send(0xFA), machine.Play(7, 120), locate(0), machine.Play(31, 120), mute(false),
-                 machine.Play(6, 120), mute(true), machine.Play(9, 120), machine.Send(0xFC), mute(false),
+                 machine.Play(6, 120), mute(true), machine.Play(9, 120), machine.Send(0xFC), mute(false), locate(40),
                  machine.Send(0xFB);
          }},
         {"start", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},

@@ -1,6 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 
 #include <array>
+#include <cmath>
 
 #include "dsp/Floats.h"
 #include "engine/AudioEngine.h"
@@ -65,15 +66,18 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
         return 1;
     }
     const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
-    const int32_t passed = engine.mClockPosition - std::exchange(last, engine.mClockPosition);
+    const int32_t position = engine.mClockPosition, from = std::exchange(last, position), passed = position - from;
     const int32_t before = std::exchange(moves, engine.mNumMoves);
     const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
     if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
-    if (hasMoved && distance < 0) distance = std::min(-passed, 0);  // has waited so long for its first one
+    if (hasMoved && distance < 0) {  // has waited so long for its first one, since it came or the song went on
+        const int32_t begin = from < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : from;
+        distance = std::min(begin - position, 0);
+    }
     if (hasMoved || passed <= 0) return 1;
     // It joins a song that it hasn't heard from the beginning, unless somebody has started its clock since.
     const int32_t waited = -std::exchange(distance, passed);
-    return waited > 0 && waited <= passed ? engine.mClockPosition / passed : 1;
+    return waited > 0 && waited <= passed ? position / passed : 1;
 }
 
 void EventVoice::RefreshViews() const {

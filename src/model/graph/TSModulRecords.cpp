@@ -99,14 +99,14 @@ static void FreeState(TSModul& module) {
 // its pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the
 // order that all places have: moves, last pulse, distance, number of pulses.
 static std::vector<int32_t> FindFirstPlace(const TSModul& module) {
-    const int32_t position = module.mpEnsemble->mAudioEngine->mClockPosition;
-    if (position < 0) return {};
+    const AudioEngine& engine = *module.mpEnsemble->mAudioEngine;
+    if (engine.mClockPosition < 0) return {};
     const int32_t clockInput = module.mType == ModuleType::kEventDivider ? 2 : 0;
     const TOutPort* const output = module.mppInPort[clockInput]->GetFeedingOutput();
     const int32_t source = output ? output->mpModule->mType : ModuleType::kNone;
     if (source == ModuleType::kClock) return {0, 0, 1, 1, 0, 0};
     if (source == ModuleType::kSyncPulse) return {0, 0, output->mpModule->mSyncA, 1, 0, 0};
-    return {0, position, -1, 0, 0, 0};
+    return {0, engine.mClockRunning ? engine.mClockPosition : -1, -1, 0, 0, 0};  // a song that rests may yet move
 }
 
 static void GiveBackPlace(const TSModul& module) {
