@@ -70,12 +70,12 @@ int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves)
     const int32_t before = std::exchange(moves, engine.mNumMoves);
     const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
     if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
-    if (hasMoved && distance < 0) {  // has waited so long for its first one, since it came or the song went on
+    if (hasMoved && distance < 0) {  // since it came in, or since the song went on
         const int32_t begin = from < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : from;
         distance = std::min(begin - position, 0);
     }
     if (hasMoved || passed <= 0) return 1;
-    // It joins a song that it hasn't heard from the beginning, unless somebody has started its clock since.
+    // Who has waited for longer than a step hasn't joined the song: somebody has opened its clock since.
     const int32_t waited = -std::exchange(distance, passed);
     return waited > 0 && waited <= passed ? position / passed : 1;
 }
