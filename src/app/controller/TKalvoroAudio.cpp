@@ -56,7 +56,6 @@ void TKalvoro::ToggleAudio() {
         ResumeAudio();
     }
     UpdateToolbar();
-    RefreshProperties(mpSelectedModule);
 }
 
 void TKalvoro::ProcessAudio(float* const* inputs, float* const* outputs, int32_t numInputs, int32_t numOutputs,

@@ -19,14 +19,12 @@ static const CommandTable kDialogsCommands{
 };
 
 void TKalvoro::ShowAudioMidiSettings() {
-    {
-        const AudioPause pause(this);
-        mpEnsemble->mSentNotes.EndAll(kGuiContext);  // their ports may be closed
-        ShowAudioSetupDialog(*mpAudioBridge, mpResourceManager, mpMainWindow);
-        mpEnsemble->mAudioEngine->UpdateAudioPorts();
-        CollectActiveOutputChannels();
-    }
-    RefreshProperties(mpSelectedModule);  // they offer ports while the sound is on
+    const AudioPause pause(this);
+    mpEnsemble->mSentNotes.EndAll(kGuiContext);  // their ports may be closed
+    ShowAudioSetupDialog(*mpAudioBridge, mpResourceManager, mpMainWindow);
+    mpEnsemble->mAudioEngine->UpdateAudioPorts();
+    CollectActiveOutputChannels();
+    RefreshProperties(mpSelectedModule);
 }
 
 void TKalvoro::ShowPreferences() { PrefsManager(*this).Show(); }

@@ -140,6 +140,7 @@ void PropertiesManager::SetShown(TSModul* module, const ZA::SDI::PropertySet& co
 
 void PropertiesManager::TargetPages() {
     if (!mPages) return;
+    mShowsSound = mApp.IsAudioRunning();
     Pages& pages = *mPages;
     TSModul* const module = IsOpen() ? mpModule : nullptr;
     const bool showsCore = IsOpen() && mCoreItem;
@@ -169,6 +170,7 @@ void PropertiesManager::Refresh(TSModul* module) {
 }
 
 void PropertiesManager::OnProgramTick() {
+    if (mShowsSound != mApp.IsAudioRunning()) mStale = true;
     if (mStale.exchange(false)) Refresh(nullptr);
 }
 

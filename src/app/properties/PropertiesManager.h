@@ -59,6 +59,7 @@ private:
     int32_t mTab;
     ZA::UIA::Dialog* mpDialog = nullptr;
     std::atomic<bool> mStale{false};
+    bool mShowsSound = false;       // whether it is on, as the pages say
     std::unique_ptr<Pages> mPages;  // from the first opening on, like the window
     std::unique_ptr<ZA::PVX::Window<ZA::UIA::PopupWindow>> mWindow;
 };

@@ -131,6 +131,10 @@ TEST(MidiDeviceChoiceThreads, AnInstrumentHearsItsOwnDeviceAndTheComputersKeys) 
     EXPECT_EQ(program.Read(kForm, kDevice), "Audio Off");
     program.Choose(Command::kToggleAudio);
     EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
+    program.App().SuspendAudio();  // as an overload does
+    program.Tick();
+    EXPECT_EQ(program.Read(kForm, kDevice), "Audio Off");
+    program.App().ResumeAudio();
     program.CancelNextDialog();
     program.Choose(Command::kShowAudioMidiSettings);
     EXPECT_EQ(program.Read(kForm, kDevice), "Keys 2");
