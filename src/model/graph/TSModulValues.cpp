@@ -75,10 +75,6 @@ static void FlushPendingEvents(TEnsemble* ensemble, EventContext ctx) {
         if (module->mType == ModuleType::kSnapValueArray) module->SendOutputValues(ctx);
 }
 
-static bool IsSettled(const TSModul& module) {
-    return module.mpMem && module.mpMem->mSettledVoices && module.mType != ModuleType::kSnapValueArray;
-}
-
 // In legacy mode inputs that have lost their feed fall back to 0 once all others are connected. What is news in that
 // waits for the module's turn.
 static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
@@ -94,23 +90,23 @@ static void ResetUnfedInputs(TSModul& module, EventContext ctx) {
     for (int32_t i = 0; i < module.mNumChildren; ++i) ResetUnfedInputs(*module.mppChild[i], ctx);
 }
 
-// In legacy mode the modules take their turns in the order of the tree. One that has run before tells its news only.
+// In legacy mode the modules take their turns in the order of the tree. Each tells its news only.
 void TSModul::ResendValuesRecursive(EventContext ctx) {
-    const bool isSettled = IsSettled(*this);
-    if (isSettled) SetQueued(*this, true);
+    const auto forEachTarget = [this](auto operation) {
+        for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i)
+            for (const OutputConnectionEntry& to : mpMem->mpOutputLists[i].connections) operation(*to.mpPort);
+    };
+    const bool isStarting = mpMem && !mpMem->mSettledVoices;
+    if (isStarting) forEachTarget([](TInPort& input) { input.PrepareReplay(); });  // it has heard its own inputs since
+    SetQueued(*this, mType != ModuleType::kSnapValueArray);
     if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
     if (mSendsValues) SendOutputValues(ctx);
     if (mpK5XData) {
         mpK5XData->CallEndInit(ctx);
         mpK5XData->ResendOutputs(ctx);
     }
-    if (isSettled) SetQueued(*this, false);
-    for (int32_t i = 0; mpMem && i < mpMem->mNumEventOutputs; ++i) {
-        for (const OutputConnectionEntry& to : mpMem->mpOutputLists[i].connections) {
-            if (!isSettled) to.mpPort->PrepareReplay();  // it has heard its own inputs since
-            to.mpPort->ReplayWithOwnHandler(ctx);
-        }
-    }
+    SetQueued(*this, false);
+    forEachTarget([ctx](TInPort& input) { input.ReplayWithOwnHandler(ctx); });
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);
     if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx, true);
 }

@@ -230,7 +230,7 @@ TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
                 doc.Play(64);
                 if (module == source) {
                     EXPECT_EQ(source->GetOutputValue(0, 0), mono->GetOutputValue(0, 0));
-                    for (int32_t voice = 0; voice < 4 && source->mType == ModuleType::kGate && !legacy; ++voice)
+                    for (int32_t voice = 0; voice < 4 && source->mType == ModuleType::kGate; ++voice)
                         EXPECT_EQ(sum->GetOutputValue(voice, 0), before[3 * voice + 1]) << "nothing starts";
                 }
                 doc.Undo();
