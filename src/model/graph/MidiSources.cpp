@@ -201,14 +201,16 @@ static float ValueOfVoice(const TSModul& module, int32_t voice) {
         }
         case ModuleType::kOnVelocity: return range.MapUnitValue(master.mVelocity[voice]);
         case ModuleType::kOffVelocity: return range.MapUnitValue(-master.mOffVelocity[voice]);
-        default: return range.MapUnitValue(std::max(instrument.mLastPolyPressures[note & 127], 0.0f));
+        default: return own.mPressure[voice] < 0 ? 0 : range.MapUnitValue(own.mPressure[voice]);
     }
 }
 
 static void FillVoices(TSModul& module) {
     ModuleRuntimeRecord& record = *module.mpMem;
-    const VoiceAllocator& voices = module.mpInstr->GetMasterVoices();
-    const int32_t latest = module.mType == ModuleType::kOffVelocity ? voices.mLatestEnded : voices.GetLatest();
+    const VoiceAllocator &own = module.mpInstr->mVoiceAllocator, &master = module.mpInstr->GetMasterVoices();
+    const int32_t latest = module.mType == ModuleType::kOffVelocity      ? master.mLatestEnded
+                           : module.mType == ModuleType::kPolyAftertouch ? own.mLatestPressed
+                                                                         : master.GetLatest();
     for (int32_t i = 0; i < record.mNumVoices; ++i)
         record.Word(0)[i] = ValueOfVoice(module, record.mNumVoices == 1 ? latest : i);
     record.mSettledVoices = 0;

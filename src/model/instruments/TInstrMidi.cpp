@@ -199,16 +199,20 @@ void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
 
 void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
     const int32_t played = TransposeNote(note, true);
-    const VoiceAllocator& voices = mVoiceAllocator;
+    VoiceAllocator& voices = mVoiceAllocator;
+    const auto plays = [&](int32_t v) {
+        return voices.mNote[v] == played || voices.mNote[v] == VoiceAllocator::kNeverPlayed - played;
+    };
     mLastPolyPressures[played & 127] = value;
+    for (int32_t v = 0; v < voices.mNumVoices; ++v)
+        if (plays(v)) voices.mPressure[voices.mLatestPressed = v] = value;
     for (const auto& [module, handler] : mPolyPressureList.listeners) {
         if (handler != PolyAftertouchSource) {
             handler(module, played, value, 0, 0, ctx);
             continue;
         }
         for (int32_t v = 0; v < voices.mNumVoices && HasVoice(module, v); ++v)
-            if (voices.mNote[v] == played || voices.mNote[v] == VoiceAllocator::kNeverPlayed - played)
-                handler(module, played, value, v, voices.mUnison[v], ctx);
+            if (plays(v)) handler(module, played, value, v, voices.mUnison[v], ctx);
     }
     for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchPolyPressure(note, value, ctx);
 }

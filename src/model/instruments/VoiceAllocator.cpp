@@ -22,6 +22,7 @@ bool IsFree(int32_t note) { return note <= VoiceAllocator::kNeverPlayed; }
 void VoiceAllocator::Clear(int32_t voice) {
     mNote[voice] = kNeverPlayed;
     mTurn[voice] = 0;
+    mPressure[voice] = -1;
     mSustained[voice] = mHeld[voice] = 0;
     mKeyIsDown[voice] = false;
     mpInstr->mVoicesSlave->ClearSlaveVoice(voice);

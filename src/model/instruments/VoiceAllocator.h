@@ -37,7 +37,8 @@ public:
     int32_t mUnison[kMaxVoices] = {};
     int32_t mSustained[kMaxVoices] = {};
     int32_t mHeld[kMaxVoices] = {};
-    int32_t mLatestEnded = 0;
+    float mPressure[kMaxVoices];  // below 0: none has come yet
+    int32_t mLatestEnded = 0, mLatestPressed = 0;
     int32_t mLastFree = -1;
     int32_t mHead = 0;
     int32_t mNumVoices = 1;

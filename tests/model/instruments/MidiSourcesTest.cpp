@@ -214,7 +214,7 @@ TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
             doc.Hear(envelope);
             Hear(sum);
             for (const int32_t key : {50, 60, 70}) Send(kMidiNoteOn, key, key);
-            Send(kMidiPolyPressure, 70, 20);
+            for (const int32_t key : {70, 50}) Send(kMidiPolyPressure, key, key);
             Send(kMidiNoteOff, 50, 30);
             const auto look = [&] {
                 doc.Play(6400);
@@ -237,7 +237,6 @@ TEST_F(MidiSources, GiveEachVoiceBackWhatItPlaysWhenMonoIsUndone) {
                 EXPECT_EQ(look(), before) << module->mName.Text();
             }
             for (const int32_t key : {60, 70}) Send(kMidiNoteOff, key);
-            Send(kMidiPolyPressure, 70, 0);
             if (source->mType == ModuleType::kGate) {
                 EXPECT_EQ(look(), std::vector<float>(12));
             }
