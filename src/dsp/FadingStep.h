@@ -9,6 +9,8 @@ constexpr int32_t kLeastFadeFrames = 128, kMostFadeFrames = 4 * kLeastFadeFrames
 inline int32_t CountFadeFrames(float rate) {
     return kLeastFadeFrames * std::clamp<int32_t>(std::lround(rate / 44100), 1, kMostFadeFrames / kLeastFadeFrames);
 }
+// From 0 to 1 without a corner at either end.
+inline float Ease(float share) { return share * share * (3 - 2 * share); }
 
 // Where another sound takes the place of one at once, the step between them fades over the new one. That doesn't click,
 // and an attack stays whole. It never gets louder than the louder of both. A frame has two channels.
@@ -37,7 +39,7 @@ public:
         if (mShare <= 0) return;
         for (int c = 0; c < 2; ++c) {
             mPeak[c] = std::max(mPeak[c], std::fabs(frame[c]));
-            const float sum = frame[c] + mStep[c] * mShare * mShare * (3 - 2 * mShare);
+            const float sum = frame[c] + mStep[c] * Ease(mShare);
             frame[c] = std::clamp(sum, -mPeak[c], mPeak[c]);
         }
         mShare -= 1 / static_cast<float>(CountFadeFrames(rate));

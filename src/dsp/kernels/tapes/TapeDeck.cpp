@@ -56,13 +56,10 @@ void TapeDeckState::Rewind() {
     const bool isInLoop = mTransport == kPlaying && mLoops && !mIsOnDisk;
     if (isInLoop && before == start) return;
     const double way = std::remainder(before - start, GetMemoryEnd());
-    if (isInLoop && mLeftShare <= 0 && std::fabs(way) <= CountFadeFrames(mEngineRate * mRateRatio)) {
-        mLeftPos = before;
-        mLeftShare = 1;
-    } else {
-        mLeftShare = 0;
-        mIsWound = true;
-    }
+    const bool isNear = isInLoop && mLeftShare <= 0 && std::fabs(way) <= CountFadeFrames(mEngineRate * mRateRatio);
+    mLeftPos = before;
+    mLeftShare = isNear;
+    mIsWound = mIsWound || !isNear;
 }
 
 // ---- Outputs
@@ -226,8 +223,7 @@ bool TapeDeckState::ReadMemory(EventVoice v, float* out) {
     if (!mLoops && mPlayPos > -1 && mPlayPos <= mSpeed * mRateRatio - 1) mIsWound = true;  // here its end has sounded
     for (int32_t c = 0; c < mChannels; ++c) out[c] = ReadMemoryAt(mPlayPos, c);
     if (mLeftShare > 0) {
-        const float share = mLeftShare * mLeftShare * (3 - 2 * mLeftShare);
-        for (int32_t c = 0; c < mChannels; ++c) out[c] = std::lerp(out[c], ReadMemoryAt(mLeftPos, c), share);
+        for (int32_t c = 0; c < mChannels; ++c) out[c] = std::lerp(out[c], ReadMemoryAt(mLeftPos, c), Ease(mLeftShare));
         Advance(mLeftPos);
         mLeftShare -= 1 / static_cast<float>(CountFadeFrames(mEngineRate));
     }
