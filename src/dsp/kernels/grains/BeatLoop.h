@@ -59,8 +59,6 @@ struct BeatLoop {
         BeatLoopState& voice = StateOf<BeatLoopState>(v);
         voice.WatchClock();
         voice.AdvanceGrains();
-        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
+        voice.PutOut(v, voice.MixGrains<quality, stereo>());
     }
 };

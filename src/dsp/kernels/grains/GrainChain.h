@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/kernels/grains/GrainState.h"
+#include "dsp/kernels/grains/LoopSound.h"
 
 // What Resynth, Pitch Former and Beat Loop share: one grain follows the other, and fades in while that fades out. The
 // SampleVoice doesn't sound; it has the sample and the place for the next grain.
@@ -99,29 +100,32 @@ protected:
     // loop, also while it fades. A loop too short for markers has one place for all grains: its start.
     int32_t PlaceInLoop(float frames, float fading) const;
     bool IsInLoop() const { return IsLooping() && GoesOn() && mPosition >= mLoopStart && mPosition <= mLoopEnd; }
-    bool EndsMeet() {  // of the loop, or it is a cycle anyway
-        JudgeLoop();
-        return mEndsMeet || mIsOscillator;
+    LoopSound& HearLoop() {
+        mLoopSound.Take(*this, *this, mFramesPerMs);
+        return mLoopSound;
     }
-    int32_t GetNextSound(float reach);  // the place that no grain should hear, up to so many frames behind the loop
-    // One or more periods of what sounds in a short loop; 0: it has none, and a grain that is heard so long reads on.
-    int32_t GetPeriod(float heard);
+    bool EndsMeet() { return mIsOscillator || HearLoop().EndsMeet(); }  // or the loop is a cycle anyway
     void FreezeAtEmptyLoop(EventVoice v);
+    void MoveOn(EventVoice v, float frames);  // to the place of the next grain
     bool TakeGate(EventVoice v, float gate);  // true when a note starts
     void SetPeriod(float samples);
     void SendPosition(EventVoice v, int32_t frame) const;
 
 private:
-    bool IsSmoothAt(int32_t end) const;
-    int32_t FindNextSound(int32_t reach) const;
-    void JudgeLoop();
-    int32_t FindPeriod() const;
+    LoopSound mLoopSound;
+};
 
-    static constexpr int32_t kNone = INT32_MAX;
+// Plays the grains of such a State, which starts them.
+template <class State, Interpolation quality, bool stereo>
+struct TimedGrains {
+    static constexpr int kNumInputs = 0, kNumWords = SampleVoice::kNumWords;
 
-    SampleFrames mJudgedSound;
-    LoopPath mJudgedLoop;
-    bool mEndsMeet = false;
-    int32_t mNextSound = kNone, mSearched = 0;  // frames behind the loop
-    int32_t mPeriod = -1;                       // below 0: nobody has asked
+    template <class Voice>
+    static void Render(Voice v) {
+        State& voice = StateOf<State>(v);
+        if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
+        voice.CountDown();
+        voice.PutOut(v, voice.template MixGrains<quality, stereo>());
+        voice.AdvanceGrains();
+    }
 };

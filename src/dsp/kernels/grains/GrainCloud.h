@@ -71,13 +71,10 @@ struct GrainCloud {
     static void Render(Voice v) {
         GrainCloudState& cloud = StateOf<GrainCloudState>(v);
         cloud.mGrains.RunEvents(cloud, v);
-        const Stereo sum = cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [](CloudGrain& grain) {
+        cloud.PutOut(v, cloud.mGrains.Mix(*v.Record()->mpModule->mpGrainSettings, [](CloudGrain& grain) {
             const Stereo out = grain.Read<quality, stereo>();
             grain.Advance();
             return out;
-        });
-        const Stereo out = cloud.Join(sum);
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
+        }));
     }
 };

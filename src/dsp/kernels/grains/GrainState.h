@@ -73,5 +73,11 @@ private:
         const float x = Interpolate<quality>(left, mPart);
         return mGain * Stereo{x, stereo ? Interpolate<quality>(right, mPart) : x};
     }
-    void CopyEnd(float (&frames)[2][4], const LoopPath& loop) const;
+    [[gnu::noinline]] void CopyEnd(float (&frames)[2][4], const LoopPath& loop) const {
+        for (int32_t k = 0; k < 4; ++k) {
+            const int32_t place = mFrame + k;
+            const int32_t frame = place < mLength ? place : loop.GoesOn() ? loop.Fold(place) : mLength - 1;
+            for (int c = 0; c < 2; ++c) frames[c][k] = mChannels[c][frame];
+        }
+    }
 };

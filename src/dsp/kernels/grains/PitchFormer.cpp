@@ -27,9 +27,7 @@ void PitchFormerState::Halt() {
     SetPeriod(period);
     StartFade(static_cast<float>(mCountdown), smoothness);
 
-    FreezeAtEmptyLoop(v);  // selecting has brought the zone's own loop back
-    if (KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);
-    Advance(static_cast<float>(mDirection) * (period * asRecorded) * InputOr(v, kSpeed, 1), LoopAtInputs(v));
+    MoveOn(v, static_cast<float>(mDirection) * (period * asRecorded) * InputOr(v, kSpeed, 1));
 }
 
 void PitchFormerState::Gate(EventVoice v, float gate) {

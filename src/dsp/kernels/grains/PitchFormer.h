@@ -13,17 +13,4 @@ private:
 };
 
 template <Interpolation quality, bool stereo>
-struct PitchFormer {
-    static constexpr int kNumInputs = 0, kNumWords = SampleVoice::kNumWords;
-
-    template <class Voice>
-    static void Render(Voice v) {
-        PitchFormerState& voice = StateOf<PitchFormerState>(v);
-        if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
-        voice.CountDown();
-        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
-        voice.AdvanceGrains();
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
-    }
-};
+using PitchFormer = TimedGrains<PitchFormerState, quality, stereo>;

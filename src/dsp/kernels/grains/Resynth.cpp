@@ -6,13 +6,6 @@
 
 static constexpr float kShortest = 5, kLongest = 20000;  // frames of a grain
 
-bool ResynthState::Move(EventVoice v) {
-    FreezeAtEmptyLoop(v);
-    if (KeepsLooping()) UpdateLoop(LoopAtInputs(v), false);
-    Advance(std::exchange(mJump, 0), LoopAtInputs(v));
-    return mDirection != 0;
-}
-
 bool ResynthState::ComesToLoop(float frames) const {
     const float next = static_cast<float>(mPosition) + frames;
     return frames > 0 ? next >= static_cast<float>(mLoopStart) : frames < 0 && next <= static_cast<float>(mLoopEnd);
@@ -31,16 +24,14 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
     const auto [first, last] = analysis.GetMarkersIn(mLoopStart, mLoopEnd);
     const bool isShort = last <= first;
     const bool goesRound = EndsMeet() || mLoopEnd == mLength;  // nobody knows what would follow a whole sample
-    const int32_t loopLength = mLoopEnd - mLoopStart;
     int32_t round = 0;
-    if (isShort && IsLooping())
-        round = !goesRound ? GetPeriod(length * (1 + smoothness)) : mMirrors ? 2 * (loopLength - 1) : loopLength;
+    if (isShort && IsLooping()) round = goesRound ? GetRound() : HearLoop().GetPeriod(length * (1 + smoothness));
 
     int32_t reference = kMarkers;
     if (round > 0 && IsInLoop()) {
         start = reference = mLoopStart;
         length = goesRound ? FillRounds(length, 0, round) : static_cast<float>(round);
-        if (!goesRound) smoothness = std::min(1.0f, static_cast<float>(loopLength - round) / length);
+        if (!goesRound) smoothness = std::min(1.0f, static_cast<float>(mLoopEnd - mLoopStart - round) / length);
     } else if (isShort || !IsInLoop()) {
         analysis.SnapGrain(start, length);
         if (round > 0 && ComesToLoop(pace * length)) length = FillRounds(length, start - mLoopStart, round);
@@ -50,7 +41,8 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
         start = PlaceInLoop(length, smoothness * longest);
         analysis.SnapGrain(start, length);
         if (!EndsMeet())  // it has faded where another sound begins
-            smoothness = LimitTo(static_cast<float>(GetNextSound(0) - 1 - start) / length - 1, 0, smoothness);
+            smoothness =
+                LimitTo(static_cast<float>(HearLoop().GetNextSound(0) - 1 - start) / length - 1, 0, smoothness);
     } else if (start = MarkerOf(std::clamp(start, first, last)); start < last) {
         length = std::min(length, static_cast<float>(last - start));
         analysis.SnapGrain(start, length);
@@ -67,7 +59,7 @@ void ResynthState::AlignGrain(float pace, int32_t& start, float& length, float& 
 // It starts earlier in the loop. Where it is too long even so, the next one takes over in its last quarter.
 void ResynthState::KeepBeforeNextSound(int32_t& start, float& length, float& smoothness) {
     const float heard = length * (1 + smoothness);
-    const int32_t last = GetNextSound(heard) - 1;
+    const int32_t last = HearLoop().GetNextSound(heard) - 1;
     const auto room = static_cast<float>(last - mLoopStart);
     if (heard > room && mLoopEnd < mLength) {
         length = std::max(0.75f * room, kShortest);
@@ -80,7 +72,8 @@ void ResynthState::KeepBeforeNextSound(int32_t& start, float& length, float& smo
 
 [[gnu::noinline]] void ResynthState::StartNextGrain(EventVoice v) {
     if (!mEntry) return;
-    if (!Move(v)) return EmptyGrains();
+    MoveOn(v, std::exchange(mJump, 0));
+    if (mDirection == 0) return EmptyGrains();
     SendPosition(v, mPosition);
     SelectAndSendLength(v);
     if (!mEntry) return;

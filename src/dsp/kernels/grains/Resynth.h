@@ -8,7 +8,6 @@ struct ResynthState : TimedGrainChain {
     static void Gate(EventVoice v, float gate);
 
 private:
-    bool Move(EventVoice v);               // false at the end
     bool ComesToLoop(float frames) const;  // from outside, with its next step
     void AlignGrain(float pace, int32_t& start, float& length, float& smoothness);
     void KeepBeforeNextSound(int32_t& start, float& length, float& smoothness);
@@ -20,17 +19,4 @@ private:
 };
 
 template <Interpolation quality, bool stereo>
-struct Resynth {
-    static constexpr int kNumInputs = 0, kNumWords = SampleVoice::kNumWords;
-
-    template <class Voice>
-    static void Render(Voice v) {
-        ResynthState& voice = StateOf<ResynthState>(v);
-        if (voice.mCountdown == 0) voice.StartNextGrain(AsEventVoice(v));
-        voice.CountDown();
-        const Stereo out = voice.Join(voice.MixGrains<quality, stereo>());
-        voice.AdvanceGrains();
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
-    }
-};
+using Resynth = TimedGrains<ResynthState, quality, stereo>;

@@ -27,8 +27,6 @@ struct Lookup {
             return Interpolate<quality>(around, part) * v.Input(kAmplitude);
         };
         const float left = read(0);
-        const Stereo out = voice.Join({left, stereo ? read(1) : left});
-        v[SampleVoice::kLeft] = out.mLeft;
-        v[SampleVoice::kRight] = out.mRight;
+        voice.PutOut(v, Stereo{left, stereo ? read(1) : left});
     }
 };

@@ -12,11 +12,10 @@ SampleFrames::SampleFrames(const TAudioFileMapEntry* entry) {
 }
 
 int32_t LoopPath::Fold(int32_t frame) const {
-    const int32_t length = mLoopEnd - mLoopStart, period = mMirrors ? 2 * (length - 1) : length;
-    if (length <= 1) return mLoopStart;
-    const auto phase = static_cast<int32_t>((int64_t{frame} - mLoopStart) % period);
-    const int32_t way = phase < 0 ? phase + period : phase;
-    return mLoopStart + (way < length ? way : period - way);
+    if (!GoesOn()) return mLoopStart;
+    const int32_t round = GetRound(), phase = static_cast<int32_t>((int64_t{frame} - mLoopStart) % round);
+    const int32_t way = phase < 0 ? phase + round : phase;
+    return mLoopStart + (way < mLoopEnd - mLoopStart ? way : round - way);
 }
 
 void SampleVoice::SetDirection(int32_t direction) {

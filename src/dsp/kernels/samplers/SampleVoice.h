@@ -29,6 +29,8 @@ struct LoopPath {
 
     bool operator==(const LoopPath&) const = default;
     bool GoesOn() const { return mLoopEnd - mLoopStart > 1; }
+    // Frames, until it comes by again.
+    int32_t GetRound() const { return mMirrors ? 2 * (mLoopEnd - mLoopStart - 1) : mLoopEnd - mLoopStart; }
     int32_t Fold(int32_t frame) const;  // the frame that sounds at this place of the way
 };
 
@@ -85,18 +87,22 @@ struct SampleVoice : SampleFrames, LoopPath {
         mClick = mOut;
         mOldShare = 0;
     }
-    // What comes out. After a replacement the last output fades while the new sound fades in.
-    Stereo Join(Stereo sound) {
+    // Puts the voice's sound out. After a replacement the last output fades while the new sound fades in.
+    template <class Voice>
+    void PutOut(Voice v, Stereo sound) {
         if (mOldShare > 0) [[unlikely]]
             sound = FadeIn(sound);
         mClick = {KeepNormal(mClick.mLeft * 0.998f), KeepNormal(mClick.mRight * 0.998f)};
-        return mOut = sound + mClick;
+        mOut = sound + mClick;
+        v[kLeft] = mOut.mLeft;
+        v[kRight] = mOut.mRight;
     }
-    float Join(float sound) {  // of a module with one output
+    template <class Voice>
+    void PutOut(Voice v, float sound) {  // of a module with one output
         if (!IsPlain() && mOldShare > 0) [[unlikely]]
             sound = FadeIn({sound, 0}).mLeft;
         mClick.mLeft = KeepNormal(mClick.mLeft * 0.998f);
-        return mOut.mLeft = sound + mClick.mLeft;
+        v[kLeft] = mOut.mLeft = sound + mClick.mLeft;
     }
 
     // The loop of the sample; a start and length in milliseconds, where given, take the place of its own.

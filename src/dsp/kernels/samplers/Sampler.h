@@ -80,19 +80,13 @@ struct Sampler {
             else
                 out = left;
         }
-        out = voice.Join(out);
+        voice.PutOut(v, out);
         if (plays) {
             float hertz = voice.mHertz;
             if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);
             const float frames = hertz * voice.mStepPerHertz;
             if (!voice.AdvanceInsideLoop(frames)) [[unlikely]]
                 voice.AdvanceAnywhere(v.Record(), v.Index(), frames);
-        }
-        if constexpr (outputs == 2) {
-            v[SampleVoice::kLeft] = out.mLeft;
-            v[SampleVoice::kRight] = out.mRight;
-        } else {
-            v[SampleVoice::kLeft] = out;
         }
     }
 };
