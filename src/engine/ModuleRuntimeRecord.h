@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <memory>
+#include <type_traits>
 
 #include "engine/OutputConnectionList.h"
+#include "engine/SongPlace.h"
 
-// State of a module that holds addresses (samplers, grains, delays): one struct per voice.
+// State of a module that holds addresses (samplers, grains, delays) or a place in the song: one struct per voice.
 struct VoiceStates {
     static constexpr float kNoPosition = -1000000;
 
@@ -18,6 +20,7 @@ struct VoiceStates {
     virtual void GetPlayPositions(int32_t /*voice*/, float& first, float& second) const {
         first = second = kNoPosition;
     }
+    virtual SongPlace* GetSongPlace(int32_t /*voice*/) { return nullptr; }  // of what the song's clock drives
 };
 
 template <class S>
@@ -28,7 +31,12 @@ struct VoiceStatesOf : VoiceStates {
         if (auto* same = dynamic_cast<const VoiceStatesOf*>(&old))
             std::copy_n(same->mVoices.get(), std::min(mCount, same->mCount), mVoices.get());
     }
+    SongPlace* GetSongPlace(int32_t voice) override {
+        if constexpr (std::is_base_of_v<SongPlace, S>) return &mVoices[voice];
+        return nullptr;
+    }
     S& operator[](int32_t voice) { return mVoices[voice]; }
+    static VoiceStates* Make(TSModul*, int32_t voices) { return new VoiceStatesOf(voices); }
 
     std::unique_ptr<S[]> mVoices;
     int32_t mCount;
@@ -68,6 +76,9 @@ struct ModuleRuntimeRecord {
     template <class S>
     S& Voice(int32_t voice) const {
         return (*static_cast<VoiceStatesOf<S>*>(mpVoiceStates))[voice];
+    }
+    SongPlace* GetSongPlace(int32_t voice) const {
+        return mpVoiceStates ? mpVoiceStates->GetSongPlace(voice) : nullptr;
     }
 
     // Sending

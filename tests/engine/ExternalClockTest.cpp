@@ -138,10 +138,21 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
     machine.doc.host.hasAudioThread = true;
     const auto rest = [&](int32_t ticks) { machine.Send(0xF8, ticks), machine.sent += ticks; };
     const auto locate = [&](int32_t sixteenths) { machine.Send(0xF2, sixteenths), machine.sent = sixteenths * 6; };
-    const auto mute = [&](bool on) {
+    const auto edit = [&](const std::function<void()>& change) {
         machine.doc.host.hasAudioThread = false;
-        for (TSModul* module : {out, out2}) machine.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, on));
+        change();
         machine.doc.host.hasAudioThread = true;
+    };
+    const auto mute = [&](bool on) {
+        edit([&] {
+            for (TSModul* module : {out, out2})
+                machine.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, on));
+        });
+    };
+    const auto cut = [&](TSModul* module, int32_t input) {
+        edit([&] { machine.doc.Unwire(module, input); });
+        machine.Play(31, 120);
+        edit([&] { machine.doc.Undo(); });
     };
     const struct {
         const char* name;
@@ -171,6 +182,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
         {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
         {"off for a while, twice", [&] { mute(true), machine.Play(31, 120), mute(false), mute(true), mute(false); }},
+        {"without a clock for a while", [&] { cut(sequencer, 0), cut(loop, 0), cut(divider, 2), cut(divided, 0); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };

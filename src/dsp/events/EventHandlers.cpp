@@ -1,10 +1,7 @@
 #include "dsp/events/EventHandlers.h"
 
 #include <array>
-#include <cmath>
 
-#include "dsp/Floats.h"
-#include "engine/AudioEngine.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -54,30 +51,6 @@ void EventVoice::SendOnly(float value, int output) const {
     } else {
         mRecord->mpOutputLists[output].SendToVoice(value, mVoice, mContext);
     }
-}
-
-bool EventVoice::IsAtTick() const {
-    return mContext == kAudioContext && Module()->mpEnsemble->mAudioEngine->IsAtTick();
-}
-
-int32_t EventVoice::CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const {
-    if (!IsAtTick()) {  // what falls on a tick by chance must not count as the song's
-        distance = moves = 0;
-        return 1;
-    }
-    const AudioEngine& engine = *Module()->mpEnsemble->mAudioEngine;
-    const int32_t position = engine.mClockPosition, from = std::exchange(last, position), passed = position - from;
-    const int32_t before = std::exchange(moves, engine.mNumMoves);
-    const bool wasOff = before == 0, hasMoved = wasOff || (before != engine.mNumMoves && !engine.mBeginsAnew);
-    if (hasMoved && distance > 0) return RoundToInt(static_cast<float>(passed) / static_cast<float>(distance));
-    if (hasMoved && distance < 0) {  // since it came in, or since the song went on
-        const int32_t begin = from < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : from;
-        distance = std::min(begin - position, 0);
-    }
-    if (hasMoved || passed <= 0) return 1;
-    // Who has waited for longer than a step hasn't joined the song: somebody has opened its clock since.
-    const int32_t waited = -std::exchange(distance, passed);
-    return waited > 0 && waited <= passed ? position / passed : 1;
 }
 
 void EventVoice::RefreshViews() const {

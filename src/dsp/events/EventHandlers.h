@@ -30,12 +30,7 @@ public:
         mRecord->SetOutputAndSend(word, value, output, mContext);
     }
 
-    bool IsAtTick() const;  // the event comes from the song's clock, not from a key or another clock
-
-    // How many steps a sequencer moves on with an event from the song's clock: also those where the song has moved
-    // without being played. It keeps where the last event came, their distance, and the engine's mNumMoves. Below 0 the
-    // distance is the time that a part which came in late has waited for its first event: the second tells it its step.
-    int32_t CountSteps(int32_t& last, int32_t& distance, int32_t& moves) const;
+    SongPlace& Place() const { return *mRecord->GetSongPlace(mVoice); }  // of what has one
 
     // After a change that the module's panel draws.
     void RefreshViews() const;

@@ -68,7 +68,7 @@ constexpr KernelSet AllKernels() {
 struct TypeKernels {
     int32_t type;
     KernelSet kernels = {};
-    // For types whose state holds addresses: one struct per voice.
+    // For types whose state isn't words alone: one struct per voice.
     VoiceStates* (*makeStates)(TSModul*, int32_t voices) = nullptr;
     // For types whose sound follows the instance (its ports, quality or curve); an empty set: it is silent.
     KernelSet (*choose)(const TSModul*) = nullptr;

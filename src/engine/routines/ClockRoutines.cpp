@@ -29,8 +29,11 @@ static void SendTempo(ModuleRuntimeRecord* record, float beatsPerSecond, EventCo
 }
 
 static const RoutineRegistration clockRoutines{
-    {.type = ModuleType::kClock, .clock = TickClock},
+    {.type = ModuleType::kClock, .clock = TickClock, .ticksPerPulse = [](const TSModul&) { return 1; }},
     {.type = ModuleType::kSongPosition, .clock = TickSongPosition},
-    {.type = ModuleType::kSyncPulse, .clock = TickSyncPulse, .clockRest = EndSyncPulse},
+    {.type = ModuleType::kSyncPulse,
+     .clock = TickSyncPulse,
+     .clockRest = EndSyncPulse,
+     .ticksPerPulse = [](const TSModul& module) { return module.mSyncA; }},
     {.type = ModuleType::kTempoInfo, .tempo = SendTempo},
 };

@@ -3,7 +3,11 @@
 #include <array>
 #include <cassert>
 
+#include "engine/AudioEngine.h"
+#include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 static constinit std::array<TypeRoutines, kNumModuleTypes> routinesByType = {};
 
@@ -18,23 +22,30 @@ const TypeRoutines& RoutinesOf(int32_t type) {
     return routinesByType[type >= 0 && type < kNumModuleTypes ? type : ModuleType::kNone];
 }
 
-std::vector<int32_t> GetPlace(EventVoice v) {
-    std::vector<int32_t> numbers;
-    for (const int32_t* number : RoutinesOf(v.Type()).place(v)) numbers.push_back(*number);
-    return numbers;
-}
-
-void SetPlace(EventVoice v, const std::vector<int32_t>& numbers) {
-    const std::vector<int32_t*> place = RoutinesOf(v.Type()).place(v);
-    for (size_t i = 0; i < place.size(); ++i) *place[i] = numbers[i];
-}
-
 void JoinVoices(ModuleRuntimeRecord& record, int32_t from) {
-    const TypeRoutines& routines = RoutinesOf(record.mpModule->mType);
+    const auto join = RoutinesOf(record.mpModule->mType).joinVoice;
     for (int32_t i = from; i < record.mNumVoices; ++i) {
-        const EventVoice first(&record, 0, kAudioContext), voice(&record, i, kAudioContext);
-        if (routines.place) SetPlace(voice, GetPlace(first));
-        if (routines.joinVoice) routines.joinVoice(voice);
+        if (SongPlace* place = record.GetSongPlace(i)) *place = *record.GetSongPlace(0);
+        if (join) join(EventVoice(&record, i, kAudioContext));
+    }
+}
+
+// A clock that is muted or behind a Switch hasn't gone: who holds a sequencer with that lets it go on where it was.
+void FollowSong(TSModul& module) {
+    if (!module.mpMem->GetSongPlace(0)) return;
+    const TypeRoutines& routines = RoutinesOf(module.mType);
+    const TInPort& clock = *module.mppInPort[routines.songClock];
+    const bool hasClock = clock.mpFeedingList->Count();
+    const TSModul* source = clock.mpFeeding ? clock.GetFeedingOutput()->mpModule : nullptr;
+    const auto ticksPerPulse = source ? RoutinesOf(source->mType).ticksPerPulse : nullptr;
+    const AudioEngine& engine = *module.mpEnsemble->mAudioEngine;
+    for (int32_t i = 0; i < module.mpMem->mNumVoices; ++i) {
+        SongPlace& place = *module.mpMem->GetSongPlace(i);
+        place.mStoodStill |= !hasClock;
+        if (!hasClock || !place.mStoodStill) continue;
+        place.JoinSong(engine, ticksPerPulse ? ticksPerPulse(*source) : 0);
+        const bool mayBeWithinPulse = engine.mClockPosition >= 0;
+        if (mayBeWithinPulse && routines.joinVoice) routines.joinVoice({module.mpMem, i, kAudioContext});
     }
 }
 

@@ -39,9 +39,8 @@ struct TypeRoutines {
     void (*leaveVoice)(EventVoice) = nullptr;    // one that goes sends what it would have sent later
     void (*followPorts)(EventVoice, const ModuleRuntimeRecord& old) = nullptr;  // some have come or gone (FollowPorts)
     Past past = {};                                                             // if what it says depends on that
-    // What says where a voice is in the song: first the moves that CountSteps has seen, 0 after it was off. New voices
-    // take it from the first, and it is kept while the module is off.
-    std::vector<int32_t*> (*place)(EventVoice) = nullptr;
+    int32_t songClock = 0;                                  // if it has a SongPlace: the input for its clock
+    int32_t (*ticksPerPulse)(const TSModul&) = nullptr;     // if it is a clock that runs with the song
     void (*followRate)(TSModul&, float) = nullptr;          // after its rate constant was set; what that was before
     void (*sendValues)(TSModul&, EventContext) = nullptr;   // what it keeps; at the start, if its row has kSendsValues
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
@@ -54,9 +53,8 @@ struct RoutineRegistration {
 };
 const TypeRoutines& RoutinesOf(int32_t type);
 
-std::vector<int32_t> GetPlace(EventVoice v);
-void SetPlace(EventVoice v, const std::vector<int32_t>& place);
 void JoinVoices(ModuleRuntimeRecord& record, int32_t from);  // this one and all behind it come new
+void FollowSong(TSModul& module);                            // when it has been switched on or wired
 
 // Stores the value in the state word of the output's number, and sends it to all voices.
 void SendOutput(TSModul& module, int32_t output, float value, EventContext ctx);

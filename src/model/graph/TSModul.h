@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/SongPlace.h"
 #include "gp/FileName.h"
 #include "model/Forward.h"
 #include "model/RefreshFlags.h"
@@ -110,7 +111,7 @@ public:
     TSModul* mpParent;                     // null for the root
     ModuleRuntimeRecord* mpMem = nullptr;  // the engine's; null before the first compile
     ModuleRuntimeRecord* GetRunningRecord() const { return mStateBits & kOff ? nullptr : mpMem; }
-    std::vector<int32_t> mPlace;  // of its first voice in the song, when it was switched off (TypeRoutines)
+    SongPlace mSongPlace;  // of its first voice, when it was switched off
     int32_t mType = ModuleType::kMacro;
     int32_t mId;              // unique in the ensemble
     int32_t mSaveNumber = 0;  // inside one stream, then 0

@@ -86,35 +86,9 @@ TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
 
 // What has followed the song finds its step again when it is switched on, wherever that is by now.
 static void FreeState(TSModul& module) {
-    if (RoutinesOf(module.mType).place && module.mpMem->mSettledVoices) {
-        std::vector<int32_t> place = GetPlace(EventVoice(module.mpMem, 0, kGuiContext));
-        const bool hasHeardSong = std::exchange(place[0], 0);  // since it was switched on
-        const bool knowsDistance = place[2] > 0;               // a single pulse doesn't tell it
-        if (hasHeardSong && knowsDistance) module.mPlace = place;
-    }
+    if (const SongPlace* place = module.mpMem->GetSongPlace(0); place && place->mDistance) module.mSongPlace = *place;
+    module.mSongPlace.mStoodStill = true;
     module.mpMem->Reset();
-}
-
-// The place of one that has heard nothing of a song that is under way: as if it had played from the beginning. How far
-// its pulses are apart is known where they come straight from the clock; else the first two tell (CountSteps). In the
-// order that all places have: moves, last pulse, distance, number of pulses.
-static std::vector<int32_t> FindFirstPlace(const TSModul& module) {
-    const AudioEngine& engine = *module.mpEnsemble->mAudioEngine;
-    if (engine.mClockPosition < 0) return {};
-    const int32_t clockInput = module.mType == ModuleType::kEventDivider ? 2 : 0;
-    const TOutPort* const output = module.mppInPort[clockInput]->GetFeedingOutput();
-    const int32_t source = output ? output->mpModule->mType : ModuleType::kNone;
-    if (source == ModuleType::kClock) return {0, 0, 1, 1, 0, 0};
-    if (source == ModuleType::kSyncPulse) return {0, 0, output->mpModule->mSyncA, 1, 0, 0};
-    return {0, engine.mClockRunning ? engine.mClockPosition : -1, -1, 0, 0, 0};  // a song that rests may yet move
-}
-
-static void GiveBackPlace(const TSModul& module) {
-    if (!RoutinesOf(module.mType).place) return;
-    const std::vector<int32_t> place = module.mPlace.empty() ? FindFirstPlace(module) : module.mPlace;
-    if (place.empty()) return;
-    SetPlace(EventVoice(module.mpMem, 0, kGuiContext), place);
-    JoinVoices(*module.mpMem, 0);
 }
 
 // A module that is about to be switched on gets its record ready in place: nothing runs on it.
@@ -126,6 +100,8 @@ static void ResetRecord(TSModul& module, int32_t voices) {
     record.ApplyDefinitionCounts();
     EnsureQueues(module, voices);
     record.AllocateState();
+    for (int32_t i = 0; i < record.mNumVoices; ++i)
+        if (SongPlace* place = record.GetSongPlace(i)) *place = module.mSongPlace;
     if (module.mpDelay) {
         const std::unique_ptr<TDelayBuffer> old(std::exchange(module.mpDelay, NewDelayBuffer(module, voices)));
         module.mpDelay->TakeOver(*old, voices, true);
@@ -223,7 +199,6 @@ void TSModul::ReleaseForSwitchOff() {
 }
 
 static void SwitchOn(TSModul& module) {
-    GiveBackPlace(module);
     if (module.mpMem) module.mpEnsemble->mAudioEngine->ReregisterModule(&module);
     if (module.Has(kHearsMidi)) CatchUpWithMidi(module);
     module.mStateBits &= ~TSModul::kOff;
@@ -273,6 +248,7 @@ void TSModul::LinkPortsToRecord() {
             input->BindAudioInput();
         }
         if (IsCoreCell()) mpMem->PublishCoreInputs();
+        FollowSong(*this);
     }
     for (int32_t i = 0; i < mNumOutPorts; ++i) mppOutPort[i]->RebuildEventConnections();
 }

@@ -1,5 +1,6 @@
 #include "dsp/Floats.h"
 #include "dsp/events/EventHandlers.h"
+#include "dsp/kernels/KernelSet.h"
 #include "engine/routines/Routines.h"
 
 // Sums, counters and dividers. When an ensemble starts or changes, its sources send their values again: such a repeat
@@ -31,8 +32,8 @@ static void Count(EventVoice v, float x) {
 
 // ---- Frequency Divider: high for the first part of every N triggers
 
-enum { kPulse, kTriggers, kLast, kDistance, kMoves };
-enum { kNumber, kWidth };
+enum { kPulse };
+enum { kNumber, kWidth, kTrigger };
 
 static void DividerTrigger(EventVoice v, float x) {
     const int32_t number = std::max(Rounded(v.Input(kNumber)), 1);
@@ -43,25 +44,18 @@ static void DividerTrigger(EventVoice v, float x) {
     if (v.IsReplay()) return;
     const int32_t high =
         std::clamp(Rounded(static_cast<float>(number) * (v.Input(kWidth) + 1) / 2), 1, std::max(1, number - 1));
-    const int32_t moved = v.CountSteps(v.Get<int32_t>(kLast), v.Get<int32_t>(kDistance), v.Get<int32_t>(kMoves)) - 1;
-    int32_t& triggers = v.Get<int32_t>(kTriggers);
-    const int32_t count = ((triggers + moved) % number + number) % number;
-    triggers = (count + 1) % number;
+    const int32_t count = v.Place().TakeStep(v, number);
     if (count == 0)
         v.Send(kPulse, x);
     else if (count >= high && v[kPulse] != 0)  // the width may have been turned
         v.Send(kPulse, 0);
 }
 static void DividerReset(EventVoice v, float x) {
-    if (!(x > 0) || v.IsReplay()) return;
-    v.Get<int32_t>(kTriggers) = v.Get<int32_t>(kDistance) = 0;
+    if (x > 0 && !v.IsReplay()) v.Place().BeginAnew();
 }
 static void EndPulse(EventVoice v, float) {
-    const bool followsClock = v.Get<int32_t>(kMoves) != 0;
+    const bool followsClock = v.Place().mMoves != 0;
     if (followsClock && v[kPulse] != 0) v.Send(kPulse, 0);
-}
-static std::vector<int32_t*> DividerPlace(EventVoice v) {
-    return {&v.Get<int32_t>(kMoves), &v.Get<int32_t>(kLast), &v.Get<int32_t>(kDistance), &v.Get<int32_t>(kTriggers)};
 }
 
 // ---- Value: sends its input when triggered
@@ -81,5 +75,6 @@ static const HandlerRegistration handlers{
     {HandlerId::kCounterSet, VoiceHandler<SetTotal>},
     {HandlerId::kValueTrigger, VoiceHandler<SendValue>},
 };
+static const KernelRegistration dividerPlaces{{ModuleType::kEventDivider, {}, VoiceStatesOf<SongPlace>::Make}};
 static const RoutineRegistration dividerRoutines{
-    {.type = ModuleType::kEventDivider, .clockRest = RunAllVoices<EndPulse>, .place = DividerPlace}};
+    {.type = ModuleType::kEventDivider, .clockRest = RunAllVoices<EndPulse>, .songClock = kTrigger}};

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <utility>
-#include <vector>
 
 #include "dsp/events/EventHandlers.h"
 #include "dsp/kernels/KernelSet.h"
@@ -70,29 +69,24 @@ bool Crosses(Voice v, int word, bool high) {
 template <int steps>
 struct StepSequencer {
     enum Input { kClock, kReset, kGateLevel, kStep1, kNumInputs = kStep1 + steps };
-    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNext, kLast, kDistance, kMoves, kNumWords };
+    enum Word { kOut, kGate, kStep, kClockHigh, kResetHigh, kNumWords };
 
     template <class Voice>
     static void Render(Voice v) {
         const bool resets = v.Input(kReset) > 0, high = v.Input(kClock) > 0;
-        if (Crosses(v, kResetHigh, resets) && resets) v.Int(kNext) = v.Int(kDistance) = 0;
+        if (Crosses(v, kResetHigh, resets) && resets) Sender(v).Place().BeginAnew();
         if (!Crosses(v, kClockHigh, high)) return;
         if (!high) {
             Sender(v).Send(kGate, 0, 1);
             return;
         }
-        const int32_t moved = Sender(v).CountSteps(v.Int(kLast), v.Int(kDistance), v.Int(kMoves)) - 1;
-        const int32_t step = (v.Int(kNext) + moved % steps + steps) % steps;
-        v.Int(kNext) = (step + 1) % steps;
+        const int32_t step = Sender(v).Place().TakeStep(Sender(v), steps);
         Sender(v).Send(kOut, v.Input(kStep1 + step), 0);
         Sender(v).Send(kGate, v.Input(kGateLevel), 1);
         Sender(v).Send(kStep, static_cast<float>(step + 1), 2);
     }
 
     static void JoinVoice(EventVoice v) { v.Get<int32_t>(kClockHigh) = v.Get<int32_t>(kResetHigh) = kUnseen; }
-    static std::vector<int32_t*> Place(EventVoice v) {
-        return {&v.Get<int32_t>(kMoves), &v.Get<int32_t>(kLast), &v.Get<int32_t>(kDistance), &v.Get<int32_t>(kNext)};
-    }
 };
 
 // ---- From signals to events

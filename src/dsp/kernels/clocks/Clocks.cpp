@@ -8,10 +8,10 @@ static KernelSet ChooseIteration(const TSModul* module) {
 
 static const KernelRegistration kernels{
     {ModuleType::kClockOsc, MonoAndPolyKernels<ClockOsc>()},
-    {ModuleType::kSequencer6, MonoAndPolyKernels<StepSequencer<6>>()},
-    {ModuleType::kSequencer8, MonoAndPolyKernels<StepSequencer<8>>()},
-    {ModuleType::kSequencer12, MonoAndPolyKernels<StepSequencer<12>>()},
-    {ModuleType::kSequencer16, MonoAndPolyKernels<StepSequencer<16>>()},
+    {ModuleType::kSequencer6, MonoAndPolyKernels<StepSequencer<6>>(), VoiceStatesOf<SongPlace>::Make},
+    {ModuleType::kSequencer8, MonoAndPolyKernels<StepSequencer<8>>(), VoiceStatesOf<SongPlace>::Make},
+    {ModuleType::kSequencer12, MonoAndPolyKernels<StepSequencer<12>>(), VoiceStatesOf<SongPlace>::Make},
+    {ModuleType::kSequencer16, MonoAndPolyKernels<StepSequencer<16>>(), VoiceStatesOf<SongPlace>::Make},
     {ModuleType::kIteration, {}, nullptr, ChooseIteration},
     {ModuleType::kTimer, MonoAndPolyKernels<Timer>()},
     {ModuleType::kAudioToEventTrig, MonoAndPolyKernels<TriggerToEvent>()},
@@ -29,10 +29,10 @@ static const HandlerRegistration handlers{
 
 static const RoutineRegistration routines{
     {.type = ModuleType::kClockOsc, .joinVoice = ClockOsc::JoinVoice},
-    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice, .place = StepSequencer<6>::Place},
-    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice, .place = StepSequencer<8>::Place},
-    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice, .place = StepSequencer<12>::Place},
-    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice, .place = StepSequencer<16>::Place},
+    {.type = ModuleType::kSequencer6, .joinVoice = StepSequencer<6>::JoinVoice},
+    {.type = ModuleType::kSequencer8, .joinVoice = StepSequencer<8>::JoinVoice},
+    {.type = ModuleType::kSequencer12, .joinVoice = StepSequencer<12>::JoinVoice},
+    {.type = ModuleType::kSequencer16, .joinVoice = StepSequencer<16>::JoinVoice},
     {.type = ModuleType::kAudioToEventTrig, .joinVoice = TriggerToEvent::JoinVoice},
     {.type = ModuleType::kAudioToGate, .joinVoice = SignalToGate::JoinVoice},
     {.type = ModuleType::kTimer, .followRate = Timer::FollowRate},

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
-#include "engine/routines/Routines.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -68,16 +67,16 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
 // Without playing. Positions count from the middle of the 16th before.
 void BeatLoopState::MoveOn(int32_t ticks) {
     const auto positionAt = [](int32_t tick) { return (tick - 1 + kLead) / kTicksPer16th; };
-    const int32_t before = std::exchange(mTickCount, std::max(mTickCount + ticks, 0));
-    mPos16 += positionAt(mTickCount) - positionAt(before);
+    const int32_t before = std::exchange(mSteps, std::max(mSteps + ticks, 0));
+    mPos16 += positionAt(mSteps) - positionAt(before);
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    const int32_t ticks = v.CountSteps(voice.mLastTick, voice.mTickDistance, voice.mMoves);
-    if (voice.mTickCount) voice.MoveOn(ticks - 1);
-    const int32_t tick = voice.mTickCount;
+    const int32_t ticks = voice.CountSteps(v);
+    if (voice.mSteps) voice.MoveOn(ticks - 1);
+    const int32_t tick = voice.mSteps;
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mTickCounter, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
@@ -105,21 +104,21 @@ void BeatLoopState::Clock(EventVoice v, float value) {
         else
             voice.StartSixteenth(v, false);  // the clock has paused since it was due
     }
-    voice.mTickCount = tick + 1;
+    voice.mSteps = tick + 1;
 }
 
 void BeatLoopState::ClockAt(EventVoice v, float tick) {
-    StateOf<BeatLoopState>(v).mTickCount = std::max(TruncToInt32(tick), 0);
+    StateOf<BeatLoopState>(v).mSteps = std::max(TruncToInt32(tick), 0);
     Clock(v, tick);
 }
 
 void BeatLoopState::Reset(EventVoice v, float velocity) {
     if (!(velocity > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    const bool isAtBeat = voice.mTickCount && voice.mTickCount % kTicksPer16th == 0;
+    const bool isAtBeat = voice.mSteps && voice.mSteps % kTicksPer16th == 0;
     if (isAtBeat && voice.mIsSounding) voice.mReached = voice.mPos16;
-    voice.mTickCount = 0;
-    voice.mTickDistance = 1;
+    voice.BeginAnew();
+    voice.mDistance = 1;
     voice.mGate = velocity;
     voice.mShowEntryPending = true;
 }
@@ -127,15 +126,9 @@ void BeatLoopState::Reset(EventVoice v, float velocity) {
 void BeatLoopState::Gate(EventVoice v, float gate) {
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
     if (gate > 0)
-        voice.mTickCount = 0;
+        voice.mSteps = 0;
     else
         voice.Silence();
-}
-
-std::vector<int32_t*> BeatLoopState::Place(EventVoice v) {
-    BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    return {&voice.mMoves,     &voice.mLastTick, &voice.mTickDistance,
-            &voice.mTickCount, &voice.mPos16,    &voice.mTickInterval};
 }
 
 static const KernelRegistration beatLoopKernels{
@@ -146,4 +139,3 @@ static const HandlerRegistration beatLoopHandlers{
     {HandlerId::kBeatLoopClockAt, VoiceHandler<BeatLoopState::ClockAt>},
     {HandlerId::kBeatLoopGate, VoiceHandler<BeatLoopState::Gate>},
 };
-static const RoutineRegistration beatLoopRoutines{{.type = ModuleType::kBeatLoop, .place = BeatLoopState::Place}};

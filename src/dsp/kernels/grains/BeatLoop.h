@@ -4,12 +4,11 @@
 
 // Beat Loop: a drum loop at the tempo of a clock. Each 16th note is a grain that keeps its own speed and pitch; it
 // starts half a 16th early, so that it has faded in when its beat comes.
-struct BeatLoopState : GrainChain {
+struct BeatLoopState : GrainChain, SongPlace {
     enum Word { kL16 = 1, kP16, kCt16 };
     static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
     static constexpr int32_t kLongAgo = 1 << 20;
 
-    int32_t mTickInterval = 0;        // samples between two ticks, without a pause
     int64_t mTickCounter = kLongAgo;  // since the last one
 
     void Reinit(EventVoice v);
@@ -25,7 +24,6 @@ struct BeatLoopState : GrainChain {
     static void ClockAt(EventVoice v, float tick);
     static void Reset(EventVoice v, float velocity);
     static void Gate(EventVoice v, float gate);
-    static std::vector<int32_t*> Place(EventVoice v);
 
 private:
     void TakeLength(EventVoice v);
@@ -41,10 +39,7 @@ private:
 
     int32_t mLength16 = 16;
     float mSamplesPer16th = 100;  // frames of the sample
-    int32_t mPos16 = 0;
     int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
-    int32_t mTickCount = 0;       // since the reset
-    int32_t mLastTick = 0, mTickDistance = 1, mMoves = 0;  // see CountSteps
     bool mShowEntryPending = false;
     bool mIsSounding = false;
     bool mHasPaused = false;  // the clock, before its last tick; two long intervals in a row are a slow tempo

@@ -63,7 +63,7 @@ constexpr ModuleDescriptor kEventProcessingRows[] = {
         .mOutPorts = {{GateOut("Out", 0, "The value of the trigger at the start of a pulse, 0 at its end.")}},
         .mNumEventOutputLists = 1,
         .mNumInputPointers = 2,
-        .mNumStateWords = 5,
+        .mNumStateWords = 1,
         .mInfo = "Lets every second, third or later trigger through. Turns a fast clock into slower ones.",
     },
     {

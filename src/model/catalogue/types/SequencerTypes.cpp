@@ -68,7 +68,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 9,
-        .mNumStateWords = 9,
+        .mNumStateWords = 5,
         .mInfo = "A sequencer of 6 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
@@ -95,7 +95,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 11,
-        .mNumStateWords = 9,
+        .mNumStateWords = 5,
         .mInfo = "A sequencer of 8 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
@@ -126,7 +126,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 15,
-        .mNumStateWords = 9,
+        .mNumStateWords = 5,
         .mInfo = "A sequencer of 12 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {
@@ -161,7 +161,7 @@ constexpr ModuleDescriptor kSequencerRows[] = {
         }},
         .mNumEventOutputLists = 3,
         .mNumInputPointers = 19,
-        .mNumStateWords = 9,
+        .mNumStateWords = 5,
         .mInfo = "A sequencer of 16 steps. Wire a Sync Clock or a Clock Oscillator to it, and a knob to every step.",
     },
     {

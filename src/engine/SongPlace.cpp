@@ -1,0 +1,52 @@
+#include "engine/SongPlace.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "dsp/Floats.h"
+#include "dsp/events/EventHandlers.h"
+#include "engine/AudioEngine.h"
+#include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
+
+void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
+    if (mDistance || mWaited) return;
+    if (distance) {  // as if it had played from the beginning
+        mDistance = distance;
+        mSteps = 1;
+        mLastPulse = 0;
+    } else {
+        mWaited = 1;
+        mLastPulse = engine.mClockRunning ? engine.mClockPosition : -1;  // a song that rests may yet move
+    }
+}
+
+int32_t SongPlace::CountSteps(EventVoice v) {
+    const AudioEngine& engine = *v.Module()->mpEnsemble->mAudioEngine;
+    const bool stoodStill = std::exchange(mStoodStill, false);
+    if (v.Context() != kAudioContext || !engine.IsAtTick()) {  // one that falls on a tick by chance must not count
+        mDistance = mWaited = mMoves = 0;
+        return 1;
+    }
+    const int32_t position = engine.mClockPosition, last = std::exchange(mLastPulse, position);
+    const int32_t passed = position - last;
+    const bool hasMoved = std::exchange(mMoves, engine.mNumMoves) != engine.mNumMoves && !engine.mBeginsAnew;
+    if (stoodStill || hasMoved) {
+        if (mDistance) return RoundToInt(static_cast<float>(passed) / static_cast<float>(mDistance));
+        const int32_t begin = last < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : last;
+        if (mWaited) mWaited = std::max(position - begin, 1);
+        return 1;
+    }
+    if (passed <= 0) return 1;
+    mDistance = passed;
+    // Who has waited for longer than a step hasn't joined the song: somebody has opened its clock since.
+    const int32_t waited = std::exchange(mWaited, 0);
+    return waited && waited <= passed ? position / passed + 1 - mSteps : 1;
+}
+
+int32_t SongPlace::TakeStep(EventVoice v, int32_t number) {
+    const int32_t step = ((mSteps + CountSteps(v) - 1) % number + number) % number;
+    mSteps = (step + 1) % number;
+    return step;
+}
