@@ -89,10 +89,15 @@ void TapeDeckState::Run(ModuleRuntimeRecord* record) {
     TapeDeckState& deck = record->Voice<TapeDeckState>(0);
     if (!deck.mTape) return;
     const EventVoice v(record, 0, kAudioContext);
+    const float before[] = {v[kLeft], v[kRight]};
     float frame[2] = {};
-    const Source source = deck.Step(v, frame);
-    if (source != deck.mSource || deck.mIsWound || deck.mStep.IsHeard()) [[unlikely]]
-        deck.JoinSources(v, source, frame);
+    const Source source = deck.Step(v, frame), last = std::exchange(deck.mSource, source);
+    const bool isWound = std::exchange(deck.mIsWound, false) && source == kTape;
+    if (last == kInput && source == kTape)
+        deck.mStep.StartAttack(before, frame);
+    else if (last != source || isWound)
+        deck.mStep.Start(before, frame);
+    deck.mStep.AddTo(frame, deck.mEngineRate);
     deck.mStep.Hear(frame);
     for (int32_t c = 0; c < deck.mChannels; ++c) v[kLeft + c] = frame[c];
 }
@@ -113,18 +118,6 @@ TapeDeckState::Source TapeDeckState::Step(EventVoice v, float* frame) {
     }
     if (mIsLengthStale) mIsLengthStale = !UpdateLength(v);
     return mTransport == kPlaying && PlayStep(v, frame) ? kTape : kInput;
-}
-
-// The outputs still have what came last.
-void TapeDeckState::JoinSources(EventVoice v, Source source, float* frame) {
-    const float before[] = {v[kLeft], v[kRight]};
-    const Source last = std::exchange(mSource, source);
-    const bool isWound = std::exchange(mIsWound, false) && source == kTape;
-    if (last == kInput && source == kTape)
-        mStep.StartAttack(before, frame);
-    else if (last != source || isWound)
-        mStep.Start(before, frame);
-    mStep.AddTo(frame, mEngineRate);
 }
 
 // ---- Recording

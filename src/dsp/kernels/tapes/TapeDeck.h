@@ -35,7 +35,6 @@ private:
     enum Source { kInput, kTape, kNothing };  // of what is heard
 
     Source Step(EventVoice v, float* frame);
-    void JoinSources(EventVoice v, Source source, float* frame);
     void Show(EventVoice v, Word output, bool on);
     bool UpdateLength(EventVoice v);  // false while the file isn't open
     void UpdateRate();
