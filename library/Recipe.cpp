@@ -373,6 +373,7 @@ static int32_t AddUserPicture(const ZA::UIA::Picture& picture, const char* name)
 
 Recipe::Recipe(const ZA::UIA::Picture& pocket) : mPocket(AddUserPicture(pocket, "Section")) {
     mEnsemble.mLegacyModeOff = 1;
+    mEnsemble.mCommandManager->SetHistoryLimit(0);  // its steps would lay out sections that are half done
     BuildDefaultEnsemble(mEnsemble);
     mAudioOut = mEnsemble.mRoot->FindByType(ModuleType::kAudioOut);
 }

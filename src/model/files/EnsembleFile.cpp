@@ -18,6 +18,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/records/BoxLayout.h"
+#include "model/records/PanelLayout.h"
 #include "model/records/UserPictures.h"
 #include "tools/Scopes.h"
 #include "tools/TFile.h"
@@ -92,6 +93,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     ensemble.mEnsCom->RebuildConnections(false);
     root->ConvertOldModules(false);
     KeepBoxesInside(*root);
+    LayOutHiddenPanels(*root);
     ensemble.mPanelsetStore->RemapAfterLoad();
     NumberInternalConnections(root);
     ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));

@@ -7,7 +7,6 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/ControlRect.h"
 #include "model/records/ICtrlData.h"
-#include "model/records/MacroData.h"
 
 namespace {
 
@@ -31,8 +30,7 @@ bool LacksPlace(const TSModul& module, int32_t panel) {
 
 void PlaceOnPanel(const TSModul& structure, int32_t panel) {
     constexpr int32_t kRowWidth = 640;
-    const auto* frame = dynamic_cast<const MacroViewData*>(structure.mpCtrlData->GetViewData(panel));
-    const TPoint origin = frame ? frame->GetFrameInset() : TPoint{8, 27};  // below an instrument's header
+    const TPoint origin = structure.mpCtrlData->GetViewData(panel)->GetMargins().GetTopLeft();
     std::vector<TRect> taken;
     std::vector<TSModul*> waiting;
     for (TSModul* child : ListShown(structure, panel))

@@ -109,11 +109,6 @@ void ModulCreateCommand::Remove() {
 
 ModulDeleteCommand::ModulDeleteCommand(TSModul* module) : ModulCreateCommand(module) { mName = "Delete Modul"; }
 
-void ModulDeleteCommand::Do() {
-    TSModul* const holder = mpModule->mpParent;
-    TakeControlAway(holder, 1, [&] { TakeControlAway(holder, 2, [this] { Remove(); }); });
-}
-
 void ModulDeleteCommand::Prepare() { mIndex = mpModule->mpParent->IndexOfChild(mpModule); }
 
 void ModulDeleteCommand::RemoveWithoutHistory() {

@@ -29,7 +29,7 @@ private:
 class ModulDeleteCommand : public ModulCreateCommand {
 public:
     explicit ModulDeleteCommand(TSModul* module);
-    void Do() override;
+    void Do() override { Remove(); }
     void Undo() override { Insert(); }
     void Prepare() override;
 

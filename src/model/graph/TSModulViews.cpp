@@ -186,11 +186,9 @@ void TSModul::PlaceNewView(int32_t kind) {
     ICtrlData* const above = mpParent->mpCtrlData;
     const bool isClicked = kind == kAtPanelPoint && above && above->mInsertPoint.x >= 0;
     for (int32_t panel = 1; panel <= (view == kInstrumentView ? 1 : 2); ++panel) {
-        TPoint origin{8, 27};  // below an instrument's header
-        if (const auto* frame = above ? dynamic_cast<MacroViewData*>(above->GetViewData(panel)) : nullptr)
-            origin = frame->GetFrameInset();
-        origin = isClicked ? above->mInsertPoint : FindFreePanelPlace(*this, panel, origin);
-        mpCtrlData->GetViewData(panel)->SetPosition(origin, false);
+        const TPoint corner = above ? above->GetViewData(panel)->GetMargins().GetTopLeft() : TPoint{};
+        mpCtrlData->GetViewData(panel)->SetPosition(
+            isClicked ? above->mInsertPoint : FindFreePanelPlace(*this, panel, corner), false);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/DocumentPlaces.h"
 #include "model/records/DocumentViews.h"
+#include "model/records/PanelLayout.h"
 #include "tools/Scopes.h"
 
 namespace {
@@ -263,6 +264,7 @@ std::shared_ptr<DocumentPlaces> CommandManager::NotePlaces() const {
 }
 
 void CommandManager::KeepMoved(BaseCommand* first) {
+    LayOutHiddenPanels(*mEnsemble->mRoot);
     GetDocumentViews().SettleLayout();  // what the step makes the windows move belongs to it
     KeepBoxesInside(*mEnsemble->mRoot);
     if (mPlacesBefore) first->mMoved = std::make_shared<MovedModules>(mPlacesBefore->FindChanges(*mEnsemble->mRoot));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
@@ -10,6 +11,7 @@
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/MacroData.h"
+#include "model/records/PanelLayout.h"
 #include "model/records/UserPictures.h"
 #include "platform/Threads.h"
 #include "tools/MemoryFile.h"
@@ -58,22 +60,27 @@ static void TellOfChange(CtrlViewData& record, int32_t mask) {
     if (mask & CtrlViewData::kStyle && record.mpModule) record.mpModule->RefreshStructView(kRefreshPicture);
 }
 
+void CtrlViewData::TakeFlags(int32_t flags) {
+    const MarginsChange margins(*this);
+    mFlags = flags;
+}
+
 void CtrlViewData::SetFlags(int32_t flags) {
     const int32_t changed = mFlags ^ flags;
     if (!changed) return;
     if (flags & kHidden) {
         SetVisible(false);
-        mFlags = flags;
+        TakeFlags(flags);
         return;
     }
-    mFlags = flags;
+    TakeFlags(flags);
     TellOfChange(*this, changed);
 }
 
 void CtrlViewData::ChangeFlags(int32_t mask, int32_t value, int32_t told) {
     const int32_t flags = (mFlags & ~mask) | (value & mask);
     if (flags == mFlags) return;
-    mFlags = flags;
+    TakeFlags(flags);
     TellOfChange(*this, told);
 }
 
@@ -83,8 +90,7 @@ CtrlView* CtrlViewData::CreateView() { return GetDocumentViews().CreatePanelView
 
 void CtrlViewData::DestroyView() {
     if (!mpView) return;
-    GetDocumentViews().DestroyPanelView(mpView);
-    mpView = nullptr;
+    GetDocumentViews().DestroyPanelView(std::exchange(mpView, nullptr));
 }
 
 void CtrlViewData::Update(uint32_t flags) {
@@ -189,41 +195,4 @@ void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetP
                          true);
         if (child->IsMacro()) CopyChildPanelLayouts(child, sourcePanel, targetPanel, byCommands);
     });
-}
-
-void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& offset) {
-    ForControls(holder, [&](const TSModul* child) {
-        CtrlViewData* view = child->mpCtrlData->GetViewData(panel);
-        view->SetPosition(view->mRect.GetTopLeft() + offset, true);
-    });
-}
-
-static TPoint GetCorner(const TSModul* holder, int32_t panel) {
-    TPoint corner = {INT32_MAX, INT32_MAX};
-    ForControls(holder, [&](const TSModul* child) {
-        if (!child->IsShownOnPanel(panel)) return;
-        const TRect& rect = child->mpCtrlData->GetViewData(panel)->mRect;
-        corner = {std::min(corner.x, rect.left), std::min(corner.y, rect.top)};
-    });
-    return corner;
-}
-
-// An instrument shows one of its panels.
-static bool IsInSight(const TSModul& holder, int32_t panel) {
-    const bool isInstrument = holder.mType == ModuleType::kInstrument;
-    const CtrlViewData& record = *holder.mpCtrlData->GetViewData(isInstrument ? 1 : panel);
-    return record.mpView && (!isInstrument || record.mPanel == panel);
-}
-
-void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take) {
-    if (!holder || holder->mType == ModuleType::kStackedMacro || IsInSight(*holder, panel)) return take();
-    const TPoint before = GetCorner(holder, panel);
-    take();
-    const TPoint corner = GetCorner(holder, panel);
-    if (corner == before || corner.x == INT32_MAX) return;
-    OffsetChildPanelPositions(holder, panel, before - corner);
-    if (holder->mType != ModuleType::kMacro || holder->mpParent->mType == ModuleType::kStackedMacro) return;
-    CtrlViewData& macro = *holder->mpCtrlData->GetViewData(panel);
-    TakeControlAway(holder->mpParent, panel,
-                    [&] { macro.SetPosition(macro.mRect.GetTopLeft() + corner - before, false); });
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 
 #include "model/Forward.h"
 #include "tools/TPoint.h"
@@ -40,6 +39,8 @@ public:
     virtual CtrlView* CreateView();  // null while there are no views
     virtual void AddChildView(CtrlViewData* /*child*/) {}
     virtual void CreateChildViews(ViewContainer* container, int32_t panel);
+    virtual TRect GetMargins() const { return {}; }  // of a frame, around what stands in it: widths, not a place
+    virtual TPoint SnapPoint(TPoint point) const { return {point.x / 4 * 4, point.y / 4 * 4}; }  // in it
     virtual void OnFlagsChanged(int32_t /*mask*/) { Update(kLayout); }
     virtual int32_t GetRecordVersion() const { return 6; }
 
@@ -80,6 +81,7 @@ protected:
 
     void ChangeFlags(int32_t mask, int32_t value) { ChangeFlags(mask, value, mask); }
     void ChangeFlags(int32_t mask, int32_t value, int32_t told);
+    void TakeFlags(int32_t flags);
 };
 
 // The thread that made the document's first record shows views; every other one only marks what it wants shown.
@@ -87,8 +89,3 @@ bool IsGuiThread();
 
 void CopyViewData(CtrlViewData& target, CtrlViewData& source, bool withPosition);
 void CopyChildPanelLayouts(TSModul* holder, int32_t sourcePanel, int32_t targetPanel, bool byCommands);
-void OffsetChildPanelPositions(TSModul* holder, int32_t panel, const TPoint& offset);
-
-// Takes a control off a panel. Where that isn't in sight, what is left moves into the corner at once, as its view would
-// do later: then that belongs to the same step.
-void TakeControlAway(TSModul* holder, int32_t panel, const std::function<void()>& take);

@@ -5,6 +5,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
+#include "model/records/PanelLayout.h"
 
 CtrlViewData& GetPanelRecord(const TSModul& module, int32_t panel) { return *module.mpCtrlData->GetViewData(panel); }
 
@@ -73,10 +74,7 @@ CtrlViewDataVisibleCmd::CtrlViewDataVisibleCmd(TSModul* module, int32_t mask, bo
 }
 
 void CtrlViewDataVisibleCmd::Do() {
-    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t i) {
-        if (mVisible) return record.SetVisible(true);
-        TakeControlAway(mpModule->mpParent, i + 1, [&] { record.SetVisible(false); });
-    });
+    ForPanels(mpModule, mMask, [this](CtrlViewData& record, int32_t) { record.SetVisible(mVisible); });
 }
 
 void CtrlViewDataVisibleCmd::Undo() {
@@ -102,7 +100,10 @@ void CtrlDataCopyCmd::Prepare() {
 void CtrlDataCopyCmd::CopyInto(CtrlViewData& source) {
     CtrlViewData& target = GetPanelRecord(*mpModule, mTargetPanel);
     const bool wasVisible = target.IsVisible();
-    CopyViewData(target, source, mNested);
+    {
+        const MarginsChange margins(target);
+        CopyViewData(target, source, mNested);
+    }
     if (mNested) return;
     if (wasVisible == target.IsVisible())
         target.Update(CtrlViewData::kEverything);

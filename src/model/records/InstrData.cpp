@@ -38,6 +38,17 @@ void InstrViewData::SetPictureBorders(const TRect& borders, bool update) {
         {borders.left & ~3, borders.top & ~3, borders.right & ~3, borders.bottom & ~3}, update);
 }
 
+TRect InstrViewData::GetMargins() const {
+    constexpr int32_t kMargin = 8;
+    const TRect borders = mpModule->IsEnsembleRoot() ? TRect{} : mBorders;
+    return {borders.left + kMargin, borders.top + kHeaderHeight + 4, borders.right + kMargin, borders.bottom + kMargin};
+}
+
+TPoint InstrViewData::SnapPoint(TPoint point) const {
+    const int32_t top = mBorders.top + kHeaderHeight;
+    return {point.x / 4 * 4, (point.y - top) / 4 * 4 + top};
+}
+
 void InstrViewData::SetShownPanel(int32_t panel) {
     if (panel == mPanel) return;
     mPanel = panel;

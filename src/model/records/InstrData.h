@@ -7,7 +7,7 @@
 // kMinimized while it shows neither. Only the record of panel A has a view.
 class InstrViewData : public SkinableBorderedViewData {
 public:
-    static constexpr int32_t kMinimized = INT32_MIN;
+    static constexpr int32_t kMinimized = INT32_MIN, kHeaderHeight = 23;
 
     void SetOwner(TSModul* module, int32_t panel) override;
     void ShowInParentPanel() override;
@@ -18,6 +18,8 @@ public:
     void CreateChildViews(ViewContainer* container, int32_t panel) override;
     void SetPictureBorders(const TRect& borders, bool update) override;  // in steps of 4
     int32_t GetRecordVersion() const override { return 7; }
+    TRect GetMargins() const override;
+    TPoint SnapPoint(TPoint point) const override;
     void SetShownPanel(int32_t panel);
     void SetAvailableInPanelset(bool on);
 

@@ -40,12 +40,17 @@ void MacroViewData::SetIncludesFrame(bool on) {
     Update(kEverything);
 }
 
-TPoint MacroViewData::GetFrameInset() const {
-    switch (GetStyle()) {
-        case FrameStyle::k3DFrame: return {8, 16};
-        case FrameStyle::kLineFrame: return {8, 12};
-        default: return {};
-    }
+bool FillsStack(const TSModul& module) {
+    const TSModul* const parent = module.mpParent;
+    return parent && parent->mType == ModuleType::kStackedMacro && parent->mpCtrlData;
+}
+
+TRect MacroViewData::GetMargins() const {
+    const int32_t style = GetStyle();
+    const bool hasFrame = !FillsStack(*mpModule) && (style == FrameStyle::kLineFrame || style == FrameStyle::k3DFrame);
+    if (!hasFrame) return mBorders;
+    return {mBorders.left + 8, mBorders.top + (style == FrameStyle::k3DFrame ? 16 : 12), mBorders.right + 8,
+            mBorders.bottom + 8};
 }
 
 void MacroData::Read(TInOut& stream, int32_t fileVersion) {

@@ -12,10 +12,12 @@ public:
     void Write(TInOut& stream) override;
     void AddChildView(CtrlViewData* child) override;
     void SetIncludesFrame(bool on);
-    TPoint GetFrameInset() const;  // where the inner area begins
+    TRect GetMargins() const override;
 
     bool mIncludesFrame = true;
 };
+
+bool FillsStack(const TSModul& module);  // a stacked macro around it shows it as one of its pages
 
 class MacroData : public CtrlData<MacroViewData> {
 public:

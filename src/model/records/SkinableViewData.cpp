@@ -1,6 +1,8 @@
 #include "model/records/SkinableViewData.h"
 
 #include <algorithm>
+
+#include "model/records/PanelLayout.h"
 #include "tools/TInOut.h"
 
 bool SkinableViewData::SetPictureId(int32_t id) {
@@ -35,7 +37,10 @@ void SkinableBorderedViewData::Write(TInOut& stream) {
 
 void SkinableBorderedViewData::SetPictureBorders(const TRect& borders, bool update) {
     if (borders == mBorders) return;
-    mBorders = borders;
+    {
+        const MarginsChange margins(*this);
+        mBorders = borders;
+    }
     if (update) Update(kLayout);
 }
 

@@ -99,11 +99,6 @@ void KalvoroViewContainer::SetViewRect(KalvoroViewControl* view, const TRect& re
     Place(view, snapped, relayout);
 }
 
-void KalvoroViewContainer::OffsetViews(TPoint delta) {
-    const LayoutSuspension suspended(*this);
-    for (KalvoroViewControl* view : mViews) view->SetPosition(view->GetRect().GetTopLeft() + delta);
-}
-
 void KalvoroViewContainer::NotifyAutomatedViews() {
     for (KalvoroViewControl* view : mViews) {
         if (view->HasAutomationIndex())
@@ -127,34 +122,6 @@ TRect KalvoroViewContainer::GetViewBounds() const {
     for (const KalvoroViewControl* view : mViews)
         if (view->GetModule()) bounds.Unite(view->GetRect());  // wires only lie between the others
     return bounds;
-}
-
-void KalvoroViewContainer::ShiftContent(TPoint by) {
-    if (by == TPoint{}) return;
-    UpdateContainer(CtrlViewData::kEverything & ~CtrlViewData::kLayout);
-    OffsetViews(by);
-}
-
-void KalvoroViewContainer::Relayout() {
-    if (IsLayoutSuspended() || !mAutoLayout) return;
-    const LayoutSuspension suspended(*this);
-    TRect views = GetViewBounds();
-    const TRect current = GetContainerRect();
-    TRect rect = current;
-    if (views.IsEmpty()) {
-        rect.SetWidth(mMargins.left + mMargins.right);
-        rect.SetHeight(mMargins.top + mMargins.bottom);
-    } else {
-        // The first view always stands at the margins: the container moves, and its contents the other way.
-        const TPoint shift = {views.left - mMargins.left, views.top - mMargins.top};
-        rect.Offset((mPlaceAtOrigin ? TPoint{} : shift) + GetContentOrigin() - rect.GetTopLeft());
-        ShiftContent(TPoint{} - shift);
-        views = GetViewBounds();  // on the grid they may have come closer together
-        rect.SetWidth(mMargins.left + GetFittingLength(views.GetWidth()) + mMargins.right);
-        rect.SetHeight(mMargins.top + GetFittingLength(views.GetHeight()) + mMargins.bottom);
-    }
-    SetContainerSize({rect.GetWidth(), rect.GetHeight()});
-    if (rect != current) SetContainerRect(rect);
 }
 
 // From the inside out. While some have no size yet, what is around them must not move its contents.

@@ -4,13 +4,12 @@
 #include <vector>
 
 #include "model/Forward.h"
+#include "model/records/PanelLayout.h"
 #include "tools/TRect.h"
 #include "uia/HMenu.h"
 #include "uia/Size.h"
 
 class KalvoroViewControl;
-
-inline int32_t RoundUpTo4(int32_t value) { return (value + 3) & ~3; }
 
 // Holds the views of modules: puts them on a grid of 4 pixels, fits itself around them, and carries out what concerns
 // several of them, such as moving the selection as one step of the history. The views belong to the container's form.
@@ -45,19 +44,13 @@ public:
     virtual void BringContainerToFront() = 0;
 
     virtual TPoint GetContentOrigin() const = 0;
-    virtual TRect GetContainerRect() const = 0;
-    virtual void SetContainerSize(Size size) = 0;
-    virtual void SetContainerRect(const TRect& rect) = 0;
-    virtual void UpdateContainer(uint32_t flags) = 0;
 
     virtual TPoint SnapViewPoint(TPoint point) const;               // towards zero
     virtual void RequestDelete(bool on) { mDeleteRequested = on; }  // of the selection, once the event is over
     virtual bool CanSelectByRect() const { return false; }
     virtual bool SelectByRect(const TRect& rect, std::vector<TSModul*>& kept);
-    virtual void OffsetViews(TPoint delta);
     virtual bool IsLocked() const { return false; }
-    virtual void Relayout();
-    virtual int32_t GetFittingLength(int32_t content) const { return RoundUpTo4(content); }
+    virtual void Relayout() {}                                  // fits the container around its views
     bool MoveSelection(TPoint delta, bool snap, bool& isStep);  // whether something moved, and is worth a step
     virtual bool RecordsMoves() const { return false; }
 
@@ -75,16 +68,13 @@ public:
 protected:
     TRect GetViewBounds() const;
     void Place(KalvoroViewControl* view, const TRect& rect, bool relayout);
-    void ShiftContent(TPoint by);
     bool IsLayoutSuspended() const { return mSuspended > 0 || IsLayoutHeld(); }
     static bool IsLayoutHeld() { return sNumHolds > 0; }
     bool KeepsPlaces() const;
 
-    bool mAutoLayout = false;     // relayout works
-    bool mPlaceAtOrigin = false;  // stays where it is while its contents move
+    bool mAutoLayout = false;  // relayout works
     bool mDeleteRequested = false;
     bool mNoSnap = false;
-    TRect mMargins;  // widths, not a place
     int32_t mSuspended = 0;
     std::vector<KalvoroViewControl*> mViews;
 

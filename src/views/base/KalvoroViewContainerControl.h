@@ -49,10 +49,6 @@ public:
     }
 
     TPoint GetContentOrigin() const override { return this->mRect.GetTopLeft(); }
-    TRect GetContainerRect() const override { return this->mRect; }
-    void SetContainerSize(Size /*size*/) override {}  // comes with the rectangle
-    void SetContainerRect(const TRect& rect) override { this->SetPlace(rect); }
-    void UpdateContainer(uint32_t flags) override { this->View::Invalidate(flags); }
 
     bool SelectByRect(const TRect& rect, std::vector<TSModul*>& kept) override {
         TRect inner = rect;

@@ -78,9 +78,7 @@ void WindowViewImpl::RemoveView(KalvoroViewControl* view, bool relayout) {
 
 // ---- The scrolled area
 
-TRect WindowViewImpl::GetContainerRect() const { return {0, 0, mWidth, mHeight}; }
-
-void WindowViewImpl::SetContainerRect(const TRect& rect) {
+void WindowViewImpl::SetContentRect(const TRect& rect) {
     const TPoint scroll = GetScrollPosition() + rect.GetTopLeft();
     Size content = {rect.GetWidth(), rect.GetHeight()};
     // The content never ends inside the view, with scroll bars or without, while there is something to scroll back to.
@@ -122,7 +120,7 @@ void WindowViewImpl::FitContent() {
     TRect box = views.IsEmpty() ? TRect{} : TRect{0, 0, views.right + mMargins.right, views.bottom + mMargins.bottom};
     box.Offset(mShownShift - GetContentShift());
     mShownShift = GetContentShift();
-    if (box != GetContainerRect()) SetContainerRect(box);
+    if (box != TRect{0, 0, mWidth, mHeight}) SetContentRect(box);
 }
 
 void WindowViewImpl::LayOutAgain() {

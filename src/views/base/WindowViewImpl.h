@@ -55,10 +55,6 @@ public:
     int32_t TrackPopupMenu(ZA::UIA::HMenu& menu, KalvoroViewControl* view, int32_t x, int32_t y) override;
     void BringContainerToFront() override {}
     TPoint GetContentOrigin() const override { return {}; }
-    TRect GetContainerRect() const override;
-    void SetContainerSize(Size /*size*/) override {}
-    void SetContainerRect(const TRect& rect) override;
-    void UpdateContainer(uint32_t /*flags*/) override { InvalidateAll(); }
     bool CanSelectByRect() const override { return true; }
     void Relayout() override;  // on the next tick without a mouse button
 
@@ -74,9 +70,11 @@ protected:
     void TrackMenu(ZA::UIA::HMenu& menu, TPoint point);  // runs what was chosen
 
     TSModul* mpModule = nullptr;
+    TRect mMargins;  // widths, not a place
     bool mFitPending = false;
 
 private:
+    void SetContentRect(const TRect& rect);
     bool HandleOwnEvent(int event, void* data);
     bool OnMouseButton(const MouseButtonEventData& mouse);
     void PressLeft(const MouseButtonEventData& mouse);

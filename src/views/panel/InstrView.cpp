@@ -37,7 +37,6 @@ private:
 InstrView::InstrView(InstrViewData& record) : KalvoroViewContainerControl(record.mpModule), mRecord(record) {
     SetLayer(0);
     mLaidOutLate = true;
-    ComputeMargins();
 }
 
 PanelView* InstrView::GetPanel() const { return dynamic_cast<PanelView*>(mContainer); }
@@ -80,20 +79,10 @@ InstrView::Size InstrView::GetOwnSize() const {
     return {std::max(mOwnSize.width, kLeastWidth), isStrip ? kHeaderHeight : mOwnSize.height};
 }
 
-void InstrView::ComputeMargins() {
-    constexpr int32_t kMargin = 8;
-    mMargins = IsRoot() ? TRect{} : GetShownRecord().mBorders;
-    mMargins.left += kMargin;
-    mMargins.top += kHeaderHeight + 4;
-    mMargins.right += kMargin;
-    mMargins.bottom += kMargin;
-}
-
 void InstrView::Layout() {
     ++mLayoutDepth;
     mpModule->mpInstr->DerivePanelColors();
     mSkin.SetUser(GetShownRecord().GetPictureId(), GetPictures());
-    ComputeMargins();
     mAutoLayout = true;
     Relayout();
     if (InstrHeaderForm* header = GetHeader()) header->Refresh();
@@ -108,34 +97,28 @@ void InstrView::ShowPanel() {
     KalvoroViewContainerControl::Invalidate(0);
 }
 
+// Minimised it is as wide as otherwise.
+InstrView::Size InstrView::GetFittingSize() const {
+    const TRect margins = GetShownRecord().GetMargins(),
+                content = GetContentBounds(*mpModule, mRecord.mPanel & ~InstrViewData::kMinimized);
+    const int32_t width = margins.left + RoundUpTo4(content.GetWidth()) + margins.right;
+    return {width, IsMinimized() ? kHeaderHeight : margins.top + RoundUpTo4(content.GetHeight()) + margins.bottom};
+}
+
 void InstrView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout || IsRoot()) return;
+    const LayoutSuspension suspended(*this);
+    TPoint corner = mRect.GetTopLeft();
     if (IsMinimized())
-        FitMinimized();
+        LayOutHiddenPanels(*mpModule);  // stacks are larger while they are edited
     else
-        KalvoroViewContainer::Relayout();
-}
-
-// Without child views the width follows from the records.
-int32_t InstrView::GetMinimizedWidth() const {
-    const int32_t panel = mRecord.mPanel & ~InstrViewData::kMinimized;
-    TRect bounds;
-    for (int32_t i = 0; i < mpModule->mNumChildren; ++i) {
-        const TSModul* child = mpModule->mppChild[i];
-        const bool isShown =
-            child->mpCtrlData && child->mType != ModuleType::kInstrument && child->IsShownOnPanel(panel);
-        if (isShown) bounds.Unite(child->mpCtrlData->GetViewData(panel)->mRect);
-    }
-    return bounds.IsEmpty() ? 0 : RoundUpTo4(bounds.GetWidth()) + mMargins.left + mMargins.right;
-}
-
-void InstrView::FitMinimized() {
-    mOwnSize = {GetMinimizedWidth(), kHeaderHeight};
-    SetPlace({mRect.left, mRect.top, mRect.left + GetOwnSize().width, mRect.top + kHeaderHeight});
+        corner += MoveToMargins(*mpModule, mRecord.mPanel);
+    mOwnSize = GetFittingSize();
+    SetPlace({corner.x, corner.y, corner.x + mOwnSize.width, corner.y + mOwnSize.height});
 }
 
 void InstrView::FollowControls() {
-    if (IsMinimized() && mOwnSize.width != GetMinimizedWidth()) Relayout();
+    if (IsMinimized() && mOwnSize != GetFittingSize()) Relayout();
 }
 
 void InstrView::SetPlace(const TRect& rect) {
@@ -149,16 +132,6 @@ void InstrView::SetPlace(const TRect& rect) {
 void InstrView::SetRect(const TRect& rect) {
     KalvoroViewContainerControl::SetRect(rect);
     if (mHeader) mHeader->SetRect({0, 0, mRect.GetWidth(), kHeaderHeight});
-}
-
-void InstrView::OffsetViews(TPoint delta) {
-    const LayoutSuspension suspended(*this);
-    OffsetChildPanelPositions(mpModule, mRecord.mPanel & ~InstrViewData::kMinimized, delta);
-}
-
-TPoint InstrView::SnapViewPoint(TPoint point) const {
-    const int32_t top = GetShownRecord().mBorders.top + kHeaderHeight;
-    return {point.x / 4 * 4, (point.y - top) / 4 * 4 + top};
 }
 
 // ---- Drawing
@@ -245,7 +218,7 @@ bool InstrView::OnCaptureLost() {
 }
 
 bool InstrView::OnLeftDouble(MouseButtonEventData& mouse) {
-    if (mouse.y < mMargins.top) {
+    if (mouse.y < GetShownRecord().GetMargins().top) {
         ShowProperties();
     } else {
         mpModule->OpenStructureWindow(mouse.modifiers & ZA::UIA::kAlt ? kNewStructureWindow : nullptr);

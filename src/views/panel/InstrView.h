@@ -12,7 +12,7 @@ class PanelView;
 // the header, as is always the view of the ensemble itself.
 class InstrView : public KalvoroViewContainerControl<SkinableCtrlView> {
 public:
-    static constexpr int32_t kHeaderHeight = 23, kLeastWidth = 100;
+    static constexpr int32_t kHeaderHeight = InstrViewData::kHeaderHeight, kLeastWidth = 100;
 
     explicit InstrView(InstrViewData& record);
 
@@ -52,9 +52,7 @@ public:
     // Of the container.
     bool CanSelectByRect() const override { return true; }
     bool IsLocked() const override;
-    TPoint SnapViewPoint(TPoint point) const override;
-    void SetContainerSize(Size size) override { mOwnSize = size; }
-    void OffsetViews(TPoint delta) override;
+    TPoint SnapViewPoint(TPoint point) const override { return GetShownRecord().SnapPoint(point); }
     void Relayout() override;
     int32_t GetRaised() const override { return mRecord.mRaised; }
     void BringContainerToFront() override;
@@ -65,9 +63,7 @@ private:
     const InstrViewData& GetShownRecord() const;  // of the panel that is shown
     PanelView* GetPanel() const;                  // null while the view stands alone
     bool IsInGrid() const;
-    void ComputeMargins();
-    int32_t GetMinimizedWidth() const;
-    void FitMinimized();
+    Size GetFittingSize() const;
     void SetInsertPoint(TPoint point);
     void AppendPanelItems(ZA::UIA::HMenu& menu);
     void AppendInsertItems(ZA::UIA::HMenu& menu);

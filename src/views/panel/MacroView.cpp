@@ -18,38 +18,18 @@ MacroView::MacroView(MacroViewData& record) : KalvoroViewContainerControl(record
     constexpr uint32_t kLayer = 2;
     SetLayer(kLayer);
     mLaidOutLate = true;
-    ComputeFrameInsets();
-}
-
-const CtrlViewData* MacroView::GetStackAround() const {
-    const TSModul* parent = mpModule->mpParent;
-    return parent && parent->mType == ModuleType::kStackedMacro && parent->mpCtrlData
-               ? parent->mpCtrlData->GetViewData(mRecord.mPanel)
-               : nullptr;
 }
 
 // ---- Layout
 
-void MacroView::ComputeFrameInsets() {
-    mPlaceAtOrigin = GetStackAround();
-    mMargins = mRecord.mBorders;
-    if (mPlaceAtOrigin || (mRecord.GetStyle() != kLineFrame && mRecord.GetStyle() != k3DFrame)) return;
-    mMargins.left += 8;
-    mMargins.top += mRecord.GetStyle() == k3DFrame ? 16 : 12;
-    mMargins.right += 8;
-    mMargins.bottom += 8;
-}
-
 void MacroView::Layout() {
     ++mLayoutDepth;
-    ComputeFrameInsets();
     mSkin.SetUser(mRecord.GetPictureId(), GetPictures());
     mAutoLayout = true;
     if (IsStack()) SelectShownMacro();
     for (KalvoroViewControl* view : mViews)
         if (!view->IsMovable()) dynamic_cast<MacroView&>(*view).Layout();  // as large as the stack is now
     Relayout();
-    if (GetStackAround()) SetPlace(mRect);  // as large as the stack, also when it is empty
     mLabelArea = {};
     if (!mRecord.GetLabelHidden()) LayoutLabelArea();
     if (mSubForm) mSubForm->SetRedrawMode(IsProtected() ? ZA::PVX::kSkipCovered : ZA::PVX::kSkipBackground);
@@ -57,54 +37,22 @@ void MacroView::Layout() {
 }
 
 void MacroView::LayoutLabelArea() {
-    if (GetStackAround()) return;
+    if (FillsStack(*mpModule)) return;
     const ZA::PVX::Font* font = GetSharedFont(FontId::kSection);
     const int32_t textWidth = font ? font->GetTextWidth(mpModule->mName.Text()) : 0;
     if (mRecord.GetStyle() == kLineFrame && textWidth > 0) mLabelArea = {5, 0, textWidth + 12, kTitleHeight};
     if (mRecord.GetStyle() == k3DFrame) mLabelArea = {1, 1, mRect.GetWidth() - 2, kTitleHeight};
 }
 
-// A stack stays where it is, and its page with it, so what is dragged over its edge comes back alone.
 void MacroView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout) return;
-    if (!IsStack()) return KalvoroViewContainer::Relayout();
     const LayoutSuspension suspended(*this);
-    for (KalvoroViewControl* view : mViews) {
-        const TPoint corner = view->GetRect().GetTopLeft();
-        view->SetPosition({std::max(corner.x, mMargins.left), std::max(corner.y, mMargins.top)});
-    }
-    const TRect content = GetViewBounds();
-    SetPlace({mRect.left, mRect.top, mRect.left + content.right + mMargins.right,
-              mRect.top + content.bottom + mMargins.bottom});
-}
-
-// A page is as large as its stack, on the grid or not.
-int32_t MacroView::GetFittingLength(int32_t content) const {
-    return GetStackAround() ? content : KalvoroViewContainerControl::GetFittingLength(content);
+    FitFrame(*mpModule, mRecord.mPanel);
 }
 
 void MacroView::SetPlace(const TRect& rect) {
-    TRect fitted = rect;
-    if (IsStack()) {
-        fitted.SetWidth(mRecord.mCtrlWidth + mMargins.left + mMargins.right);
-        fitted.SetHeight(mRecord.mCtrlHeight + mMargins.top + mMargins.bottom);
-    }
-    if (const CtrlViewData* stack = mContainer ? GetStackAround() : nullptr) {
-        const auto* outer = dynamic_cast<const MacroView*>(stack->mpView);
-        const TPoint origin = outer ? outer->mMargins.GetTopLeft() : TPoint{};
-        fitted = {origin.x, origin.y, origin.x + stack->mCtrlWidth, origin.y + stack->mCtrlHeight};
-    }
-    if (!IsProtected()) {  // shows everything while it is edited
-        fitted.SetWidth(std::max(fitted.GetWidth(), rect.GetWidth()));
-        fitted.SetHeight(std::max(fitted.GetHeight(), rect.GetHeight()));
-    }
-    SkinableCtrlView::SetPlace(fitted);
+    SkinableCtrlView::SetPlace(rect);
     if (mRecord.GetStyle() == k3DFrame && !mLabelArea.IsEmpty()) mLabelArea.right = mRect.GetWidth() - 2;
-}
-
-void MacroView::OffsetViews(TPoint delta) {
-    const LayoutSuspension suspended(*this);
-    OffsetChildPanelPositions(mpModule, mRecord.mPanel, delta);
 }
 
 // ---- Stacked macros
@@ -187,7 +135,7 @@ void MacroView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {
         const TRect area = isInside ? TRect{1, 14, width - 2, height - 2} : TRect{0, 0, width, height};
         painter.DrawBackground(area, *mSkin.Get(), mRecord.mPictureIndex);
     }
-    if (GetStackAround()) return;
+    if (FillsStack(*mpModule)) return;
     if (style == k3DFrame) Draw3DFrame(painter, width, height);
     if (style == kLineFrame) DrawLineFrame(painter, width, height);
 }
@@ -256,8 +204,9 @@ bool MacroView::HitTest(int32_t part, TPoint point, bool isLocal) const {
     if ((part & INT32_MAX) == INT32_MAX) return SkinableCtrlView::HitTest(part, point, isLocal);
     if (!isLocal) point = point - mRect.GetTopLeft();
     const bool hasFrame = mRecord.GetStyle() == kLineFrame || mRecord.GetStyle() == k3DFrame;
-    const TRect inside = {mMargins.left, mMargins.top, mRect.GetWidth() - mMargins.right,
-                          mRect.GetHeight() - mMargins.bottom};
+    const TRect margins = mRecord.GetMargins();
+    const TRect inside = {margins.left, margins.top, mRect.GetWidth() - margins.right,
+                          mRect.GetHeight() - margins.bottom};
     if (part & kEditParts && hasFrame && !inside.Contains(point)) return true;
     part &= ~kEditParts;
     return part && SkinableCtrlView::HitTest(part, point, true);

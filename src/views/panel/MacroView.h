@@ -19,7 +19,7 @@ public:
     bool GetOpaqueRegion(ZA::GP::Region& region) override;
     CtrlViewData* GetViewData() const override { return &mRecord; }
     void SetPlace(const TRect& rect) override;
-    bool IsMovable() const override { return !GetStackAround(); }  // a page fills its stack
+    bool IsMovable() const override { return !FillsStack(*mpModule); }
     void Draw(ViewPainter& painter, const TRect& dirty) override;
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IntersectsRect(const TRect& rect) const override;
@@ -30,9 +30,7 @@ public:
     // Of the container.
     bool CanSelectByRect() const override { return true; }
     bool IsLocked() const override { return IsProtected(); }
-    void OffsetViews(TPoint delta) override;
     void Relayout() override;
-    int32_t GetFittingLength(int32_t content) const override;
     bool RecordsMoves() const override { return true; }
 
     void SelectShownMacro();
@@ -44,9 +42,7 @@ protected:
 
 private:
     bool IsStack() const { return mpModule->mType == ModuleType::kStackedMacro; }
-    const CtrlViewData* GetStackAround() const;  // the record of the stacked macro that this one stands in, or null
     bool HasOpaqueSkin() const;
-    void ComputeFrameInsets();
     MacroView* FindShownMacroView() const;
     void DrawLineFrame(ViewPainter& painter, int32_t width, int32_t height);
     void Draw3DFrame(ViewPainter& painter, int32_t width, int32_t height);

@@ -6,6 +6,7 @@
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/CtrlViewDataCommands.h"
 #include "model/records/EntryCommands.h"
 #include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
@@ -523,25 +524,84 @@ TEST_F(ControlViews, AControlInAStackStandsWhereItStoodWhenThePanelIsUnlocked) {
     }
 }
 
-TEST_F(ControlViews, APanelIsArrangedAsBeforeWhenADeletionOnTheOtherIsUndone) {
+TEST_F(ControlViews, WhatStandsInAStackGoesAlongWithItsFrame) {
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *const page = doc->Add(ModuleType::kMacro, stack),
+                   *const button = doc->Add(ModuleType::kButton, stack);
+    Start();
+    const auto getPlaces = [&](int32_t panel) {
+        const auto place = [panel](TSModul* module) { return module->mpCtrlData->GetViewData(panel)->mRect; };
+        return std::array{place(stack).GetTopLeft(), place(page).GetTopLeft(), place(button).GetTopLeft()};
+    };
+    const auto set = [&](auto get, auto set, auto value) {
+        doc->ensemble.mCommandManager->Execute(
+            CtrlViewDataCmd::Make<MacroViewData>("", stack, kBothPanels, get, set, value));
+    };
+    for (const TPoint place : {TPoint{8, 12}, {60, 60}}) {
+        doc->ensemble.mCommandManager->ClearHistory();
+        for (const int32_t panel : {1, 2}) button->mpCtrlData->GetViewData(panel)->SetPosition(place, true);
+        const std::array old = {getPlaces(1), getPlaces(2)};
+        for (const int32_t style : {FrameStyle::kNoFrame, FrameStyle::k3DFrame, FrameStyle::kLineFrame}) {
+            set(&CtrlViewData::GetStyle, &CtrlViewData::SetStyle, style);
+            for (const int32_t panel : {1, 2}) {
+                const auto [frame, inside, beside] = getPlaces(panel);
+                EXPECT_EQ(frame, old[panel - 1][0]);
+                EXPECT_EQ(beside - inside, old[panel - 1][2] - old[panel - 1][1]) << style << " " << panel;
+            }
+        }
+        for (int32_t i = 0; i < 3; ++i) doc->Undo();
+        EXPECT_EQ((std::array{getPlaces(1), getPlaces(2)}), old);
+    }
+}
+
+TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShownUnlocked) {
+    TSModul *const stack = Add(ModuleType::kStackedMacro), *const field = doc->Add(ModuleType::kXY, stack);
+    GetRecord(field).SetPosition({200, 12}, false);
+    auto& record = static_cast<InstrViewData&>(GetRecord(instrument));
+    doc->ensemble.SetAutomaticLayout(false);
+    Start();
+    const int32_t width = record.mRect.GetWidth();
+    instrument->mpInstr->SetProtected(false);
+    Tick();
+    EXPECT_GT(record.mRect.GetWidth(), width);
+    static_cast<InstrData*>(instrument->mpCtrlData)->SetMinimized(true);
+    EXPECT_GT(record.mRect.GetWidth(), width);
+    const std::string unlocked = doc->Save();
+    instrument->mpInstr->SetProtected(true);
+    EXPECT_EQ(record.mRect.GetWidth(), width);
+    Close();
+    doc->Open(unlocked);
+    Open();
+    EXPECT_EQ(GetRecord(doc->Root()->FindByType(ModuleType::kXY)->mpInstr->mModule).mRect.GetWidth(), width);
+}
+
+TEST_F(ControlViews, APanelIsArrangedAsBeforeWhenAnEditOnTheOtherIsUndone) {
     for (TSModul* const holder : {instrument, Add(ModuleType::kMacro)}) {
-        TSModul *const first = doc->Add(ModuleType::kKnob, holder), *const second = doc->Add(ModuleType::kKnob, holder);
+        TSModul *const first = doc->Add(ModuleType::kKnob, holder), *const second = doc->Add(ModuleType::kKnob, holder),
+                       *const empty = doc->Add(ModuleType::kMacro, holder);
+        first->SelectAlone();
+        doc->ensemble.ClearClipboard();
+        holder->CopySelectionToStream(*doc->ensemble.GetClipboardFile());
         Start();
         const auto show = [&](int32_t panel) {
             static_cast<InstrViewData&>(GetRecord(instrument)).SetShownPanel(panel);
             Tick();
         };
         const auto getPlaces = [&] {
-            return std::array{first->mpCtrlData->GetViewData(2)->mRect, second->mpCtrlData->GetViewData(2)->mRect};
+            const auto place = [](TSModul* module) { return module->mpCtrlData->GetViewData(2)->mRect; };
+            return std::array{place(first), place(second), place(empty)};
         };
-        show(2);
-        const auto places = getPlaces();
-        show(1);
-        doc->Delete(first);
-        show(2);
-        doc->Undo();
-        Tick();
-        EXPECT_EQ(getPlaces(), places);
+        const std::function<void()> kEdits[] = {[&] { doc->Delete(first); },
+                                                [&] { doc->ensemble.PasteFromClipboard(empty, true); }};
+        for (const auto& edit : kEdits) {
+            show(2);
+            const auto places = getPlaces();
+            show(1);
+            edit();
+            show(2);
+            doc->Undo();
+            Tick();
+            EXPECT_EQ(getPlaces(), places);
+        }
         show(1);
         Close();
     }
