@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/grains/Stereo.h"
+#include "dsp/kernels/Stereo.h"
 #include "dsp/kernels/memory/DelayRing.h"
 
 // A grain that reads from delay memory. Its place counts from the frame that is written next, so nothing grows while

@@ -3,8 +3,8 @@
 #include <numeric>
 
 #include "dsp/kernels/BoundVoices.h"
+#include "dsp/kernels/Stereo.h"
 #include "dsp/kernels/grains/Jitter.h"
-#include "dsp/kernels/grains/Stereo.h"
 
 // The level of a cloud's grain over its life, by the module's attack and decay tables.
 struct GrainEnvelopeState {

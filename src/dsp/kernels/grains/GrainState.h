@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/kernels/grains/Stereo.h"
+#include "dsp/kernels/Stereo.h"
 #include "dsp/kernels/samplers/SampleVoice.h"
 
 // A short stretch of a sample, played at a speed of its own.

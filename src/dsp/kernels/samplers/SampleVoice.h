@@ -7,7 +7,7 @@
 
 #include "dsp/kernels/BoundVoices.h"
 #include "dsp/kernels/Interpolation.h"
-#include "dsp/kernels/grains/Stereo.h"
+#include "dsp/kernels/Stereo.h"
 #include "media/samples/TAudioFileMap.h"
 
 // The frames of a zone's sample. Without a zone it is one frame of silence, so nothing has to test for one. Three
