@@ -122,7 +122,7 @@ void ModuleRuntimeRecord::AllocateState() {
         mpVoiceStates = MakeVoiceStates(mpModule, mNumVoices == 1 ? 1 : mNumGroups * kLanes);
     }
     for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
-        const TOutPort* output = mpModule->mppOutPort[i];
+        TOutPort* output = mpModule->mppOutPort[i];
         const int32_t list = output->IsEvent() ? output->GetConnectionListIndex(this) : -1;
         if (list < 0) continue;
         mpOutputLists[list].fanOutRank = FanOutRank(output);

@@ -3,6 +3,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "tools/Scopes.h"
@@ -43,11 +44,26 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
     call();
 }
 
+int64_t GetNextTime() {
+    static std::atomic<int64_t> last{0};
+    return ++last;
+}
+
+// What is said in an edit is as old as what the module hears.
+static void NoteTime(TOutPort& output, EventContext ctx) {
+    const TSModul& module = *output.mpModule;
+    if (!module.mpEnsemble->IsEdit(ctx)) return output.mSpokenAt.store(GetNextTime(), std::memory_order_relaxed);
+    for (int32_t i = 0; i < module.mNumInPorts; ++i)
+        if (const TOutPort* const source = module.mppInPort[i]->GetFeedingOutput())
+            output.mSpokenAt = std::max(output.mSpokenAt.load(), source->mSpokenAt.load());
+}
+
 // Walks the connections in order. An event that comes back to a module that is still receiving ends the walk where
 // loops are not allowed; where they nest without end, it ends the walks around this one too.
 template <class Deliver>
 static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Deliver deliver) {
     const EventCascade cascade;
+    if (list.output) NoteTime(*list.output, ctx);
     for (size_t i = 0; i < list.connections.size() && !cascade.IsStopped(); ++i) {
         const OutputConnectionEntry to = list.connections[i];
         TSModul* module = to.mpDestRecord->mpModule;

@@ -15,14 +15,16 @@ struct OutputConnectionEntry {
 // What is told again starts nothing. But a gate that an edit or a snapshot has closed ends its note.
 void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx);
 
+int64_t GetNextTime();  // for what is said now (TOutPort::mSpokenAt)
+
 // The connections of one event output.
 struct OutputConnectionList {
     std::vector<OutputConnectionEntry> connections;
-    int32_t fanOutRank = -1;           // among the module's outputs that feed more voices; -1 none
-    float* outputCache = nullptr;      // the output's value once per voice of the largest destination
-    const TOutPort* output = nullptr;  // that it serves
-    int32_t outputWord = -1;           // where that output's value lies
-    bool queued = false;               // values wait in the destinations' queues
+    int32_t fanOutRank = -1;       // among the module's outputs that feed more voices; -1 none
+    float* outputCache = nullptr;  // the output's value once per voice of the largest destination
+    TOutPort* output = nullptr;    // that it serves
+    int32_t outputWord = -1;       // where that output's value lies
+    bool queued = false;           // values wait in the destinations' queues
 
     // Each guards against event loops and skips modules that are switched off.
     void SendToVoice(float value, int32_t voice, EventContext ctx);

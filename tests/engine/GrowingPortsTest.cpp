@@ -152,7 +152,7 @@ TEST(GrowingPorts, OfAMergeAreHeardInTheirOrder) {
         for (int32_t k = 1; k < 4; ++k) knobs[(last + k) % 3]->SetRangeMin(value((last + k) % 3));
         EXPECT_EQ(doc.Heard(), value(last));
 
-        float after = value(edited != last ? last : last == 2 ? 1 : 2);
+        float after = value(edited != last ? last : (last + 2) % 3);
         if (edit == kUnwire) doc.Unwire(merge, edited);
         if (edit == kMute) doc.ensemble.mCommandManager->Execute(new SetMuteCmd(knobs[edited], true));
         if (edit == kDelete) doc.Delete(knobs[edited]);
@@ -181,10 +181,11 @@ TEST(GrowingPorts, OfAMergeAreHeardInTheirOrder) {
         doc.Redo();
         knobs[since]->SetRangeMin(6);
         doc.Undo();
-        EXPECT_EQ(doc.Heard(), edit == kDeleteMerge && since != last ? 5 : 6) << "another turned since";
+        EXPECT_EQ(doc.Heard(), 6) << "another turned since";
         doc.Open(bytes);
+        const float lastInput = value(edited == 2 ? 1 : 2);
         if (edit == kWire || (edited == last && edit != kMoreVoices)) {
-            EXPECT_EQ(doc.Heard(), after) << "opened";
+            EXPECT_EQ(doc.Heard(), edit < kWire ? lastInput : after) << "opened";
         }
     }
 }
@@ -207,6 +208,40 @@ TEST(GrowingPorts, OfMergesInAChainAreGivenBack) {
         EXPECT_EQ(doc.Heard(), 1);
         doc.Undo();
         EXPECT_EQ(doc.Heard(), 3);
+    }
+}
+
+// Also where that was said while one of them was off, and whatever lies between.
+TEST(GrowingPorts, OfMergesInAChainSayWhatWasSaidLast) {
+    enum Muted { kInner, kOuter, kAll, kProduct, kNumMuted };
+    for (int32_t i = 0; i < 2 * 2 * kNumMuted * 4; ++i) {
+        const int32_t legacy = i % 2, isUndone = i / 2 % 2, muted = i / 4 % kNumMuted, turned = i / 4 / kNumMuted;
+        SCOPED_TRACE("muted " + std::to_string(muted) + ", turned " + std::to_string(turned) +
+                     (isUndone ? ", undone" : "") + (legacy ? ", legacy" : ""));
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const instrument = doc.Instrument(1), *const product = doc.Add(ModuleType::kMultiply, instrument);
+        TSModul* const inner = AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
+        TSModul* const outer = AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
+        TSModul* knobs[3];
+        for (TSModul*& knob : knobs) knob = doc.Constant(1, instrument);
+        doc.Wire(knobs[0], 0, product, 0);
+        doc.Wire(doc.Constant(1, instrument), 0, product, 1);
+        doc.Wire(product, 0, inner, 0);
+        doc.Wire(knobs[1], 0, inner, 1);
+        doc.Wire(inner, 0, outer, 0);
+        doc.Wire(knobs[2], 0, outer, 1);
+        doc.Hear(outer);
+        for (const int32_t k : {1, 2, 0}) knobs[k]->SetRangeMin(static_cast<float>(2 + k));
+        EXPECT_EQ(doc.Heard(), 2);
+        TSModul* const module = std::array{inner, outer, instrument, product}[muted];
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, true));
+        if (turned < 3) knobs[turned]->SetRangeMin(5);
+        if (isUndone)
+            doc.Undo();
+        else
+            doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, false));
+        EXPECT_EQ(doc.Heard(), turned < 3 ? 5 : 2);
     }
 }
 

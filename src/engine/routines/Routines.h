@@ -15,11 +15,11 @@ void RunAllVoices(ModuleRuntimeRecord* record, float value, EventContext ctx) {
     for (int32_t voice = 0; voice < record->mNumVoices; ++voice) tick(EventVoice(record, voice, ctx), value);
 }
 
-// Before a step a voice notes first what it has heard last, then what else it has heard and said. When the step is
-// undone, it says that again. What it has heard last since is no number where nothing was said.
+// Before a step a voice notes what it has heard and said. When the step is undone, it says that again, or what it has
+// heard after the step.
 struct Past {
     void (*note)(EventVoice, std::vector<float>&) = nullptr;
-    void (*sayAgain)(EventVoice, const float* noted, float heardSince) = nullptr;
+    void (*sayAgain)(EventVoice, const float* noted, int64_t stepTime) = nullptr;
 };
 
 // What a type does besides computing samples and handling events. It announces this beside its sound; any may be

@@ -13,11 +13,12 @@ struct EventQueue {
     };
 
     void Post(TInPort* port, int32_t voice, float value);  // ignores a voice beyond the queue, and what is known
-    void ForgetHeard() { heardSource = nullptr, heardVoices = 0, heardPlace = -1; }
+    void ForgetHeard() { heardSource = lastSource = nullptr, heardVoices = 0, heardPlace = -1; }
     void Resize(int32_t voices);  // keeps the first entries
 
     std::vector<Entry> entries;
     const TOutPort* heardSource = nullptr;  // at the last replay; null: no wire
+    const TOutPort* lastSource = nullptr;   // the same, but one that was switched off since stays
     int32_t heardVoices = 0;                // so many have heard it
     int32_t heardPlace = -1;                // the input's own
 };

@@ -154,6 +154,7 @@ void TInPort::PrepareReplay() {
 void TInPort::FinishReplay() {
     if (!mpEventQueue || !mpModule->mpMem) return;
     mpEventQueue->heardSource = IsFed() ? GetFeedingOutput() : nullptr;
+    if (IsFed()) mpEventQueue->lastSource = GetFeedingOutput();
     mpEventQueue->heardVoices = IsEvent() ? mpModule->mpMem->mNumVoices : 0;
     mpEventQueue->heardPlace = GetIndex();
     if (RoutinesOf(mpModule->mType).choosesWay) mHearsGates = HearsGates(true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 
 #include "model/Forward.h"
@@ -25,6 +26,7 @@ public:
     int32_t mNumWires = 0;
     int32_t mSlot = -1;  // audio: state word; event: connection list; always the catalogue's
     int32_t mMaxDestVoices = 0;
+    std::atomic<int64_t> mSpokenAt{0};  // later for what has said something later; 0: nothing yet
 
     // Set-up
     int32_t GetIndex() const;

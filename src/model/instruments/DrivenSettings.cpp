@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
-#include <limits>
 
+#include "engine/OutputConnectionList.h"
 #include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
@@ -162,28 +162,16 @@ Numbers GetPast(const TSModul& m) {
 }
 constexpr DrivenSetting kPast{{}, GetPast, nullptr};
 
-// What each voice has heard last, if something has been said since the step.
-constexpr float kNothing = std::numeric_limits<float>::quiet_NaN();
-Numbers FindHeardSince(const TSModul& m, const Numbers& present, const Numbers& after) {
-    Numbers heard(m.mpMem ? m.mpMem->mNumVoices : 0, kNothing);
-    for (size_t i = 0, size = present.size(), voices = heard.size(); voices && i < size; ++i) {
-        const size_t voice = i * voices / size;
-        if (size != after.size() || present[i] != after[i]) heard[voice] = present[voice * size / voices];
-    }
-    return heard;
-}
-
 // Whether others may hear something else now.
-bool SayAgain(const TSModul& m, const Numbers& past, Numbers heardSince) {
+bool SayAgain(const TSModul& m, const Numbers& past, int64_t stepTime) {
     const Numbers present = GetPast(m);
     if (m.mStateBits & TSModul::kOff || present.empty() || past.size() != present.size()) return false;
     const CountScope replay(m.mpEnsemble->mReplayDepth);
     const ChangeScope<bool> edit(m.mpEnsemble->mIsEdit, true);
     const size_t voices = m.mpMem->mNumVoices;
-    heardSince.resize(voices, kNothing);
     for (size_t voice = 0; voice < voices; ++voice)
         RoutinesOf(m.mType).past.sayAgain(EventVoice(m.mpMem, static_cast<int32_t>(voice), kGuiContext),
-                                          &past[voice * past.size() / voices], heardSince[voice]);
+                                          &past[voice * past.size() / voices], stepTime);
     return GetPast(m) != present;
 }
 
@@ -227,7 +215,7 @@ bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
 
 }  // namespace
 
-DrivenSettings::DrivenSettings(const TSModul& root) { Collect(*root.mpEnsemble->mRoot); }
+DrivenSettings::DrivenSettings(const TSModul& root) : mTime(GetNextTime()) { Collect(*root.mpEnsemble->mRoot); }
 
 DrivenSettings::State& DrivenSettings::Note(TSModul& holder, const DrivenSetting& setting) {
     const auto [at, isNew] = mStates.try_emplace({&holder, &setting});
@@ -246,7 +234,7 @@ void DrivenSettings::Collect(TSModul& module) {
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
-        if (hasPast) AddHeard(input, Note(module, kPast).heard);
+        if (hasPast) Note(module, kPast);
         for (const DrivenSetting& setting : kSettings)
             for (const auto& [handlerId, holder] : setting.inputs)
                 if (handlerId == input.mHandlerId)
@@ -270,25 +258,26 @@ void DrivenSettings::Collect(TSModul& module) {
 
 DrivenSettings::Changes DrivenSettings::FindChanges(const DrivenSettings& later) const {
     Changes changes;
+    changes.time = later.mTime;
     for (const auto& [key, before] : mStates) {
         const auto found = later.mStates.find(key);
         const State after = found == later.mStates.end() ? State() : found->second;
-        if (after != before) changes[key] = {before, after};
+        if (after != before) changes.states[key] = {before, after};
     }
     return changes;
 }
 
 DrivenSettings DrivenSettings::GiveBack(const Changes& step, const TSModul& root) const {
     DrivenSettings settings(root);
+    settings.mTime = step.time;
     for (auto& [key, state] : settings.mStates) {
         const auto found = mStates.find(key);
         const State present = found == mStates.end() ? State() : found->second;
-        const auto change = step.find(key);
-        const bool isChanged = change != step.end();
+        const auto change = step.states.find(key);
+        const bool isChanged = change != step.states.end();
         const State after = isChanged ? change->second.after : State();
         if (key.second == &kPast) {
-            state.numbers = isChanged ? change->second.before.numbers : present.numbers;
-            state.heard = FindHeardSince(*key.first, present.numbers, after.numbers);
+            state.numbers = isChanged ? change->second.before.numbers : Numbers();
             continue;
         }
         Numbers numbers = state.numbers;  // as the commands have left it
@@ -319,7 +308,7 @@ bool DrivenSettings::KeepOnce(const TSModul& root) const {
         const auto& [numbers, heard] = found->second;
         const auto& [holder, setting] = key;
         if (setting == &kPast) {
-            hasSpoken |= SayAgain(*holder, numbers, heard);
+            hasSpoken |= SayAgain(*holder, numbers, mTime);
             continue;
         }
         const bool follows = CanFollow(*holder, *setting);

@@ -23,7 +23,10 @@ public:
         State before, after;
     };
     using Key = std::pair<TSModul*, const DrivenSetting*>;
-    using Changes = std::map<Key, Change>;
+    struct Changes {
+        std::map<Key, Change> states;
+        int64_t time = 0;  // what was said later was said after the step
+    };
 
     DrivenSettings() = default;
     explicit DrivenSettings(const TSModul& root);
@@ -40,4 +43,5 @@ private:
     bool KeepOnce(const TSModul& root) const;  // whether others may hear something else now
 
     std::map<Key, State> mStates;
+    int64_t mTime = 0;  // as of outputs (TOutPort::mSpokenAt)
 };

@@ -96,6 +96,7 @@ public:
     bool CanUndo() const;
     bool CanRedo() const;
     bool IsUndoRedoActive() const { return mUndoRedoActive; }
+    bool IsEdit(EventContext ctx) const { return mIsEdit || (ctx == kGuiContext && mUndoRedoActive); }
     int32_t GetHistoryLimit() const;
     void SetHistoryLimit(int32_t n);  // clears the history
     void SetSelectedToDefault();

@@ -28,7 +28,7 @@ class MovedModules {
 public:
     void PutBack(const TSModul& root) const;
     const std::optional<DocumentSelection>& GetSelection() const { return mSelection; }  // none: the same as afterwards
-    bool IsEmpty() const { return mMoves.empty() && mSettings.empty(); }
+    bool IsEmpty() const { return mMoves.empty() && mSettings.states.empty(); }
 
 private:
     friend class DocumentPlaces;

@@ -154,9 +154,8 @@ static EventHandler ChooseDistributor(const TSModul* module, int32_t id) {
 // started, wherever the position is by now.
 
 namespace ManyToOne {
-// The last three are inputs, from 1 on: that which has spoken last, the other one before it, and that whose gate is
-// open. 0: none.
-enum Word { kOut, kPosition, kLast, kBefore, kNote };
+// The last two are inputs, from 1 on: that which has spoken last, and that whose gate is open. 0: none.
+enum Word { kOut, kPosition, kLast, kNote };
 
 static bool IsMerge(EventVoice v) { return v.Type() == ModuleType::kMerge; }
 static bool IsHeard(EventVoice v, int32_t input) {
@@ -164,38 +163,51 @@ static bool IsHeard(EventVoice v, int32_t input) {
     return input == (v.Type() == ModuleType::kRouterM1 ? 1 + v.Get<int32_t>(kPosition) : v[kPosition] > 0 ? 1 : 2);
 }
 
-static bool CanSpeak(EventVoice v, int32_t place) {
-    return place && IsHeard(v, place - 1) && v.Module()->mppInPort[place - 1]->IsFed();
+// What an input says, by its place, and when its source has said that.
+static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
+static int64_t TimeOf(EventVoice v, int32_t place) {
+    const TOutPort* const source = place ? v.Module()->mppInPort[place - 1]->GetFeedingOutput() : nullptr;
+    return source ? source->mSpokenAt.load() : -1;
 }
 
-// What an input says, by its place.
-static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
-
-// What has spoken last is gone: now it is what another input says. A note goes on while another gate is open. Else it
-// ends, and no gate starts one.
-static void HearAnother(EventVoice v, bool endsNote) {
+// What was said last by a gate or by anything else. 0: nobody speaks.
+static int32_t FindLast(EventVoice v, bool isGate) {
     const TSModul& module = *v.Module();
-    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
-    last = 0;
-    if (module.mpEnsemble->IsUndoRedoActive() && !endsNote) return;  // the history tells who speaks: SayAgain
-    v.Get<int32_t>(kBefore) = 0;
-    float value = 0;
-    for (int32_t place = module.mNumInPorts; place > 0 && !last; --place) {
+    int32_t last = 0;
+    for (int32_t place = module.mNumInPorts; place > 0; --place) {
         const TInPort& input = *module.mppInPort[place - 1];
-        if (!CanSpeak(v, place) || input.HearsGates(true) != (endsNote || place == note)) continue;
-        value = Hear(v, place);
-        if (value != 0 || (!endsNote && input.GetFeedingOutput()->mpModule->mSendsValues)) last = place;
+        if (!input.IsFed() || !IsHeard(v, place - 1) || TimeOf(v, place) <= TimeOf(v, last)) continue;
+        if (input.HearsGates(true) != (isGate || place == v.Get<int32_t>(kNote))) continue;
+        if (Hear(v, place) != 0 || (!isGate && input.GetFeedingOutput()->mpModule->mSendsValues)) last = place;
     }
-    if (endsNote) note = last;
+    return last;
+}
+
+// In an edit.
+static void Say(EventVoice v, float value) {
+    v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, v.Get<int32_t>(kLast));
     if (value != v[kOut]) v.Send(kOut, value);
 }
 
-// In an edit inputs tell again what they say. Of those that haven't spoken last only a new wire counts, and not while a
-// note sounds, nor in an undo: there the history puts back what was said.
-static bool IsNews(EventVoice v, const TInPort& input) {
-    if (!v.Record()->mSettledVoices || !v.Get<int32_t>(kLast)) return true;
-    return !v.Get<int32_t>(kNote) && !input.mpModule->mpEnsemble->IsUndoRedoActive() &&
-           input.GetFeedingOutput() != input.mpEventQueue->heardSource;
+// Who has spoken last is gone: now it is who did before. A note goes on while another gate is open. Else it ends, and
+// no gate starts one.
+static void HearAnother(EventVoice v, bool endsNote) {
+    int32_t& last = v.Get<int32_t>(kLast);
+    last = FindLast(v, endsNote);
+    if (endsNote) v.Get<int32_t>(kNote) = last;
+    Say(v, Hear(v, last));
+}
+
+// In an edit inputs tell again what they say. What was said last counts, or a new wire, but not while a note sounds.
+static bool IsNews(EventVoice v, int32_t place) {
+    const int32_t last = v.Get<int32_t>(kLast);
+    if (!last || !v.Record()->mSettledVoices) return TimeOf(v, place) >= TimeOf(v, last);
+    const TInPort& input = *v.Module()->mppInPort[place - 1];
+    TOutPort& source = *input.GetFeedingOutput();
+    const bool isWired = &source != input.mpEventQueue->lastSource && !v.Module()->mpEnsemble->IsUndoRedoActive();
+    if (isWired) source.mSpokenAt = GetNextTime();
+    if (last == place) return TimeOf(v, place) >= TimeOf(v, FindLast(v, false));  // it may say an older word again
+    return !v.Get<int32_t>(kNote) && (isWired || IsMerge(v)) && TimeOf(v, place) > TimeOf(v, last);
 }
 
 template <int input>
@@ -205,17 +217,14 @@ struct In {
         int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
         if (!IsHeard(v, input) && (x != 0 || last != kPlace || note != kPlace)) return;
         if (v.IsReplay() && v.Module()->mpEnsemble->mIsEdit) {
-            const TInPort& port = *v.Module()->mppInPort[input];
             const bool endsNote = x == 0 && note == kPlace;
-            if (endsNote || !port.IsFed()) {
+            if (endsNote || !v.Module()->mppInPort[input]->IsFed() || !IsNews(v, kPlace)) {
                 if (endsNote || last == kPlace) HearAnother(v, endsNote);
                 return;
             }
-            const bool isNews = IsNews(v, port);
-            if (last != kPlace && !isNews) return;
-            if (isNews) v.Get<int32_t>(kBefore) = 0;  // whom a new wire replaces here, the history knows
+            v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, kPlace);
         }
-        if (last != kPlace) v.Get<int32_t>(kBefore) = std::exchange(last, kPlace);
+        last = kPlace;
         if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
         v.Send(kOut, x);
     }
@@ -239,7 +248,7 @@ static void SetPosition(EventVoice v, float position) {
 static void FollowInputs(EventVoice v, const ModuleRuntimeRecord&) {
     int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
     const bool wasHeard = last && IsHeard(v, last - 1), hadNote = note;
-    for (int32_t* place : {&last, &v.Get<int32_t>(kBefore), &note})
+    for (int32_t* place : {&last, &note})
         if (*place) *place = FindMovedInput(*v.Module(), *place - 1) + 1;
     if (!IsMerge(v)) HearControl(v);
     const bool endsNote = hadNote && !note;
@@ -257,17 +266,16 @@ static void NotePast(EventVoice v, std::vector<float>& past) {
 }
 
 // Who had spoken last does so again, unless another has since who is still there.
-static void SayAgain(EventVoice v, const float* past, float heardSince) {
-    int32_t &last = v.Get<int32_t>(kLast), &before = v.Get<int32_t>(kBefore), &note = v.Get<int32_t>(kNote);
-    if (last && Hear(v, last) == heardSince) return;
-    if (std::isnan(heardSince) || !CanSpeak(v, before)) before = 0;
-    last = before ? before : static_cast<int32_t>(past[kSpeaker]);
+static void SayAgain(EventVoice v, const float* past, int64_t stepTime) {
+    int32_t &last = v.Get<int32_t>(kLast), &note = v.Get<int32_t>(kNote);
+    if (IsMerge(v) && TimeOf(v, last) <= stepTime) last = FindLast(v, false);
+    if (TimeOf(v, last) > stepTime) return Say(v, IsMerge(v) ? Hear(v, last) : v[kOut]);
+    last = static_cast<int32_t>(past[kSpeaker]);
     note = static_cast<int32_t>(past[kOpenGate]);
     const float heard = Hear(v, last);
     if (last && last == note && heard == 0) return HearAnother(v, true);
     if (Hear(v, note) == 0) note = 0;
-    const float value = before || (heard != past[kHeard] && IsHeard(v, last - 1)) ? heard : past[kSaid];
-    if (value != v[kOut]) v.Send(kOut, value);
+    Say(v, heard != past[kHeard] && IsHeard(v, last - 1) ? heard : past[kSaid]);
 }
 
 static TypeRoutines RoutinesFor(int32_t type) {
@@ -320,8 +328,9 @@ static void NotePast(EventVoice v, std::vector<float>& past) {
     past.push_back(ReadInput(v, 1).value_or(0));
     for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k) past.push_back(v[k]);
 }
-static void SayAgain(EventVoice v, const float* past, float heardSince) {
-    if (!std::isnan(heardSince) || ReadInput(v, 1).value_or(0) != *past) return;
+static void SayAgain(EventVoice v, const float* past, int64_t stepTime) {
+    const TOutPort* const source = v.Module()->mppInPort[1]->GetFeedingOutput();
+    if ((source && source->mSpokenAt > stepTime) || ReadInput(v, 1).value_or(0) != *past) return;
     for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k)
         if (v[k] != past[k]) v.Send(k, past[k], k - kFirstWay);
 }
