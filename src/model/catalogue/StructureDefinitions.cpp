@@ -46,7 +46,8 @@ public:
     bool AdaptPorts(TSModul* module, bool audio) const override {
         const bool changed = ModuleDefinition::AdaptPorts(module, audio);
         const int32_t kind = module->mNumInPorts ? module->mppInPort[0]->mKind : module->mppOutPort[0]->mKind;
-        if (changed) module->SetVoiceMode(kind);
+        const bool isHolders = module->mType == ModuleType::kIn || module->mType == ModuleType::kOut;
+        if (changed && isHolders) module->SetVoiceMode(kind);  // a Send or Receive is mono if the user has made it so
         SetKindOfPeers(module, kind);  // also unchanged: a holder's ports come from a file with the catalogue's kind
         return changed;
     }
@@ -79,7 +80,6 @@ public:
         for (TSModul* receive : module->mpInstr->mReceives) {
             if (receive->mSendName != module->mName.Text()) continue;
             receive->mppOutPort[0]->mKind = kind;
-            receive->SetVoiceMode(kind);
         }
     }
 };
@@ -96,7 +96,6 @@ public:
         TSModul* send = module->mpInstr->FindSendByName(module->mSendName);
         if (!send) return;
         send->mppInPort[0]->SetKind(kind);
-        send->SetVoiceMode(kind);
     }
 };
 

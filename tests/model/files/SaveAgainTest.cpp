@@ -100,6 +100,7 @@ TEST_F(SavingAgain, KeepsMonoOfEveryType) {
         TSModul* const module = saved.Add(type, isInMacro ? saved.Add(ModuleType::kMacro, instrument) : instrument);
         if (module->IsMacro())
             for (const int32_t terminal : {ModuleType::kIn, ModuleType::kOut}) saved.Add(terminal, module);
+        if (module->mNumInPorts) saved.Wire(saved.Add(ModuleType::kSine, module->mpParent), 0, module, 0);
         const std::string before = saved.Save();
         saved.ensemble.mCommandManager->Execute(new SetMonoCmd(module, !module->IsForcedMono()));
         const std::string bytes = saved.Save();
