@@ -106,7 +106,7 @@ void TakeRemoteValue(TSModul* module, TSrcVar& parameter, int32_t number, float 
         if (relative && parameter.GetEntryCount() > 2) value = ApplyRelative(parameter, x);
     } else if (relative) {
         value = ApplyRelative(parameter, x);
-    } else if (parameter.softTakeover && !TakesOver(parameter, value)) {
+    } else if (module->GetSoftTakeover() && !TakesOver(parameter, value)) {  // one switch for both axes
         return;
     }
     if (isReset || !parameter.IsSamePosition(value)) SetRemoteValue(parameter, value, ctx);

@@ -65,18 +65,21 @@ TEST_F(MidiSources, AFirstWireBringsWhatWasHeardBefore) {
 }
 
 TEST_F(MidiSources, TheFirstTouchOfAKnobTellsOnlyWhereItStands) {
-    TSModul* const fader = doc.Add("Fader", instrument.mModule);
-    fader->SetMidiRemote(true);
-    fader->SetNoteNumber(7);
-    fader->mpParamX->softTakeover = 1;
-    fader->mpParamX->value = 0.5f;
+    TSModul* const field = doc.Add("XY", instrument.mModule);
+    field->SetMidiRemote(true);
+    field->SetNoteNumber(7);
+    field->SetNoteNumberY(8);
+    field->SetSoftTakeover(true);
     doc.ensemble.UpdateModulesFull();
-    Send(kMidiController, 7, 110);
-    EXPECT_EQ(fader->mpParamX->value, 0.5f);
-    Send(kMidiController, 7, 120);
-    EXPECT_EQ(fader->mpParamX->value, 0.5f);
-    Send(kMidiController, 7, 50);  // past the fader
-    EXPECT_NEAR(fader->mpParamX->value, 50 / 127.0f, 0.01f);
+    for (const auto& [knob, axis] : {std::pair(7, field->mpParamX), {8, field->mpParamY}}) {
+        axis->value = 0.5f;
+        Send(kMidiController, knob, 110);
+        EXPECT_EQ(axis->value, 0.5f);
+        Send(kMidiController, knob, 120);
+        EXPECT_EQ(axis->value, 0.5f);
+        Send(kMidiController, knob, 50);  // past it
+        EXPECT_NEAR(axis->value, 50 / 127.0f, 0.01f);
+    }
 }
 
 TEST_F(MidiSources, AKnobTakesOverWhatHasFewPositions) {
