@@ -4,6 +4,7 @@
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/TInstr.h"
+#include "model/records/ControlRect.h"
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/MacroData.h"
 
@@ -34,18 +35,13 @@ static void ForShownRecords(const TSModul& holder, int32_t panel, const Operatio
     });
 }
 
-static bool IsMeasured(const TSModul& holder, int32_t panel) {
-    bool isMeasured = true;
-    ForShownRecords(holder, panel, [&](const CtrlViewData& record) { isMeasured &= !record.mRect.IsEmpty(); });
-    return isMeasured;
-}
-
 constexpr int32_t kLeastSize = 5;  // of any view
 
 TRect GetContentBounds(const TSModul& holder, int32_t panel) {
+    const bool isInSight = IsInSight(holder, panel);
     TRect bounds;
     ForShownRecords(holder, panel, [&](const CtrlViewData& record) {
-        TRect rect = record.mRect;
+        TRect rect = isInSight ? record.mRect : GetControlRect(*record.mpModule, panel);
         rect.SetWidth(std::max(rect.GetWidth(), kLeastSize));
         rect.SetHeight(std::max(rect.GetHeight(), kLeastSize));
         bounds.Unite(rect);
@@ -94,11 +90,9 @@ void FitFrame(const TSModul& macro, int32_t panel) {
     TRect rect = frame.mRect;
     if (FillsStack(macro)) moved = around.GetMargins().GetTopLeft() - rect.GetTopLeft();
     if (moved != TPoint{}) rect.Offset(around.SnapPoint(rect.GetTopLeft() + moved) - rect.GetTopLeft());
-    if (frame.mpView || IsMeasured(macro, panel)) {
-        const TPoint size = GetFrameSize(macro, panel);
-        rect.SetWidth(std::max(size.x, kLeastSize));
-        rect.SetHeight(std::max(size.y, kLeastSize));
-    }
+    const TPoint size = GetFrameSize(macro, panel);
+    rect.SetWidth(std::max(size.x, kLeastSize));
+    rect.SetHeight(std::max(size.y, kLeastSize));
     if (rect != frame.mRect) frame.SetRect(rect, true);
 }
 

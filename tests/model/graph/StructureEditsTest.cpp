@@ -37,6 +37,7 @@ TEST(StructureEdits, EveryInputsControlHasTheCataloguesNumbers) {
 TEST(StructureEdits, NewThingsTakeFreePlaces) {
     TestDocument doc;
     TSModul* instrument = doc.Add(ModuleType::kInstrument);
+    doc.Add(ModuleType::kKnob, doc.Add(ModuleType::kMacro, instrument));
     for (int32_t i = 0; i < 12; ++i)
         for (const int32_t type : {ModuleType::kIn, ModuleType::kOut, ModuleType::kKnob}) doc.Add(type, instrument);
     const TSModul* filter = doc.Add(ModuleType::kLadderFM, instrument);
@@ -47,9 +48,9 @@ TEST(StructureEdits, NewThingsTakeFreePlaces) {
         const TSModul& module = *instrument->mppChild[i];
         for (const TRect& other : GetSiblingBoxRects(module))
             EXPECT_TRUE(module.mType == ModuleType::kKnob || !other.Intersects(GetBoxRect(module))) << i;
-        if (module.mType != ModuleType::kFader) continue;
+        if (!module.IsShownOnPanel(1)) continue;
         const TPoint corner = module.mpCtrlData->GetViewData(1)->mRect.GetTopLeft();
-        const TRect control = {corner.x, corner.y, corner.x + 44, corner.y + 60};
+        const TRect control = {corner.x, corner.y, corner.x + 44, corner.y + 60};  // the macro's knob is as large
         for (const TRect& other : controls) EXPECT_FALSE(other.Intersects(control)) << i;
         controls.push_back(control);
     }
