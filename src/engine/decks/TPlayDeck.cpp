@@ -57,10 +57,12 @@ void TPlayDeck::RescanFolder() {
 
 void TPlayDeck::SelectFile(int32_t index) {
     const bool wasActive = Decks().player.IsActive();
+    const std::string before = GetFilePath();
     mFile.Clear();
     if (index >= 0 && index < static_cast<int32_t>(mFiles.size())) {
         GlobalSettings().WriteString("PlayDeckLastFileName", mFiles[index].GetFileName());
         if (Decks().player.Load(mFiles[index], GetLoop())) mFile = mFiles[index];
+        if (GetFilePath() != before) mEnsemble->MarkChanged();
         if (wasActive) Play();
     } else {
         Decks().player.Unload();

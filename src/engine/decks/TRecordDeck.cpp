@@ -129,8 +129,8 @@ void TRecordDeck::FollowDefaultFolder() {
 
 void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
     if (Decks().IsArmed()) return;  // a recording goes on while another document is opened
+    if (!std::exchange(mIsChosen, true) || file.ComparePath(mTarget.GetPath()) != 0) mEnsemble->MarkChanged();
     mTarget = file;
-    mIsChosen = true;
     MeasureLength();
     Tell(kFile);
 }
@@ -143,6 +143,7 @@ void TRecordDeck::NewUntitledFile() {
         mTarget.SetFileName(std::string(kUntitled).append(".wav"));
         mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
         for (int32_t n = 1; mTarget.Exists(); ++n) mTarget.SetBaseName(kUntitled + std::to_string(n));
+        if (mIsChosen) mEnsemble->MarkChanged();
         MeasureLength();
     }
     Tell(kFile);
@@ -172,9 +173,7 @@ void TRecordDeck::Rename(const std::string& name) {
                 return refuse(kInUse);
             }
         }
-        mTarget = renamed;
-        mIsChosen = true;
-        MeasureLength(false);
+        SetTargetFile(renamed);
     };
     rename();
     Tell(kFile);

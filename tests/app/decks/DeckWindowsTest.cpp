@@ -70,8 +70,10 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
 
     program.Choose(Command::kTogglePlayer);
     program.display.Answer(DialogRequest::kOpenFile, 0, folder.Path("Audio Files\\Take 1.5.wav"));
+    program.MarkSaved();
     program.Click(Switch(PlayerboxForm::kChooseFile, FormId::kPlayer));
-    program.Document().SetModifiedOutsideHistory(false, true);
+    EXPECT_FALSE(program.Document().IsUnmodified());
+    program.MarkSaved();
     program.Click(Switch(PlayerboxForm::kLoop, FormId::kPlayer));
     EXPECT_FALSE(program.Document().IsUnmodified());
     program.Click(Switch(PlayerboxForm::kPlay, FormId::kPlayer));
@@ -98,6 +100,7 @@ TEST_F(DeckWindowThreads, RecordsIntoTheChosenFile) {
     program.Choose(Command::kToggleRecorder);
     program.display.Answer(DialogRequest::kSaveFile, 0, folder.Path("Solo.wav"));
     program.Click(Switch(Recorder::kChooseFile));
+    EXPECT_FALSE(program.Document().IsUnmodified());
     for (const int32_t id : {Recorder::kRecord, Recorder::kPause}) program.Click(Switch(id));
     program.Record(20000);
     program.Click(Switch(Recorder::kStop));
