@@ -225,6 +225,9 @@ TEST_F(SnapshotWindowThreads, RenamingABankIsUndoneInThatBank) {
     Choose(Command::kUndo);
     EXPECT_EQ(Get(Form::kBankMenu).GetText(), "1: " + before);
     EXPECT_NE(Shown().mBanks[1]->mName.Text(), "Live");
+    Press(Form::kBankName);
+    Key(platform::kEnter);
+    EXPECT_TRUE(Document().mCommandManager->CanRedo()) << "nothing was typed";
 
     Choose(Command::kToggleProtection);
     Tick();

@@ -110,7 +110,8 @@ bool SnapshotMainForm::OnControlEvent(int32_t controlId, int32_t event, void* da
             break;
         case kBankMenu: RunBankCommand(GetChosenId(*GetControlAs<ButtonMenuControl>(id))); break;
         case kBankName:
-            commands.Execute(new SetBankNameCmd(&instrument, instrument.GetCurrentBankNumber(), Text(id).GetText()));
+            if (const TStr name(Text(id).GetText()); name.Text() != instrument.GetCurrentBankName().Text())
+                commands.Execute(new SetBankNameCmd(&instrument, instrument.GetCurrentBankNumber(), name));
             break;
         case kInstrumentMenu:
             if (const int32_t module = GetChosenId(*GetControlAs<ButtonMenuControl>(id)); module != GetInstrumentId())
@@ -173,10 +174,9 @@ void SnapshotMainForm::StartPicking(bool forA) {
 void SnapshotMainForm::GoToEnd(bool isA) {
     TInstr& instrument = *GetInstrument();
     const EngineHold hold(*instrument.mEnsemble);
-    if (Switch(isA ? kEndA : kEndB).GetValue())
-        UpdateIf(instrument.RecallSnapshotAB(false, isA, kGuiContext));
-    else
-        instrument.mRecallSide = isA ? TInstr::kLeftA : TInstr::kLeftB;
+    if (Switch(isA ? kEndA : kEndB).GetValue()) return UpdateIf(instrument.RecallSnapshotAB(false, isA, kGuiContext));
+    instrument.mRecallSide = isA ? TInstr::kLeftA : TInstr::kLeftB;
+    instrument.mEnsemble->MarkChanged();
 }
 
 // ---- The list
