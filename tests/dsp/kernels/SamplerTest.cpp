@@ -79,6 +79,20 @@ TEST(Sampler, PlaysFrameByFrameAtItsRootKey) {
     }
 }
 
+TEST(Sampler, HearsItselfASampleLater) {
+    MediaPatch patch(ModuleType::kSamplerFM);
+    patch.module->SetInterpolation(1);
+    patch.AddSample({1, 2, 3, 4, 5, 6, 7, 8})->SetRootKey(69);
+    TSModul* const way = patch.doc.Add(ModuleType::kSwitch);
+    patch.doc.Wire(patch.module, 0, way, 0);
+    patch.doc.Wire(way, 0, patch.module, patch.Input("F"));
+    way->SetControlPosition(1, true, false);
+    constexpr float kHertz = 440;
+    patch.Set({{"P", 69}, {"A", kHertz}, {"Trig", 1}});
+    const MediaPatch::Sound sound = patch.Play(3);
+    for (int32_t i = 0; i < 3; ++i) EXPECT_NEAR(sound[i] / kHertz, 1 << i, 0.01f) << i;
+}
+
 TEST(Sampler, LookupTakesTheZoneOfVelocity1AndTellsItsLengthAtTheStart) {
     MediaPatch patch(ModuleType::kSampleLookup);
     patch.AddSample(MediaPatch::Make(441, [](int32_t i) { return i / 1000.0; }))->lowVelocity = 1;

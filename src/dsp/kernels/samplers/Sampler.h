@@ -72,7 +72,9 @@ struct Sampler {
         SamplerState& voice = StateOf<SamplerState>(v);
         const bool plays = voice.Plays();
         std::conditional_t<outputs == 2, Stereo, float> out{};
+        float hertz = voice.mHertz;
         if (plays) {
+            if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);  // perhaps from its own output
             const float level = v.Input(SamplerInput::kAmplitude);
             const float left = level * voice.template Read<quality>(0);
             if constexpr (outputs == 2)
@@ -82,8 +84,6 @@ struct Sampler {
         }
         voice.PutOut(v, out);
         if (plays) {
-            float hertz = voice.mHertz;
-            if constexpr (hasFrequency) hertz += v.Input(SamplerInput::kFrequency);
             const float frames = hertz * voice.mStepPerHertz;
             if (!voice.AdvanceInsideLoop(frames)) [[unlikely]]
                 voice.AdvanceAnywhere(v.Record(), v.Index(), frames);
