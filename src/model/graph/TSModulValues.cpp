@@ -98,15 +98,17 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
     };
     const bool isStarting = mpMem && !mpMem->mSettledVoices;
     if (isStarting) forEachTarget([](TInPort& input) { input.PrepareReplay(); });  // it has heard its own inputs since
-    SetQueued(*this, mType != ModuleType::kSnapValueArray);
+    const bool sendsSeries = mType == ModuleType::kSnapValueArray;
+    SetQueued(*this, true);
     if (mHasDerivedOutputs) SendDerivedOutputs(ctx);
-    if (mSendsValues) SendOutputValues(ctx);
+    if (mSendsValues && !sendsSeries) SendOutputValues(ctx);
     if (mpK5XData) {
         mpK5XData->CallEndInit(ctx);
         mpK5XData->ResendOutputs(ctx);
     }
     SetQueued(*this, false);
     forEachTarget([ctx](TInPort& input) { input.ReplayWithOwnHandler(ctx); });
+    if (sendsSeries) SendOutputValues(ctx);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ResendValuesRecursive(ctx);
     if (IsEnsembleRoot() && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->CallTempoRoutines(ctx, true);
 }

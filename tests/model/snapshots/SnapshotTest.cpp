@@ -16,7 +16,7 @@
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
-#include "support/sound/TestDocument.h"
+#include "support/sound/HeardDocument.h"
 #include "tools/MemoryFile.h"
 #include "views/FileKinds.h"
 
@@ -328,6 +328,23 @@ TEST_F(Snapshots, ListsOfValuesKeepTheirSnapshotsInEveryShape) {
             doc.Redo();
             EXPECT_EQ(contents(), history[i]);
         }
+    }
+}
+
+TEST(ListsOfValues, TellANewWireAllElementsAlsoAfterOneWasRead) {
+    for (const bool legacy : {false, true}) {
+        HeardDocument doc;
+        doc.ensemble.mLegacyModeOff = !legacy;
+        TSModul *const list = doc.Add("Snap Value []"), *const listener = doc.Add(ModuleType::kAdd);
+        const int32_t value = list->mNumOutPorts - 1;
+        ISnapArray& storage = *list->mpParamX->snapStorage;
+        ResizeSnapValueArray(list->mpParamX, 3, false);
+        for (int32_t i = 0; i < 3; ++i) storage.WriteElement(static_cast<float>(i + 1), i, 0, kGuiContext);
+        doc.Hear(list, value);
+        doc.Hear(listener, 0, 1);
+        storage.ReadElement(0, kGuiContext);
+        doc.Wire(list, value, listener, 0);
+        EXPECT_EQ(listener->GetOutputValue(0, 0), 3) << (legacy ? "legacy" : "");
     }
 }
 
