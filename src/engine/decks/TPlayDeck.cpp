@@ -57,16 +57,17 @@ void TPlayDeck::RescanFolder() {
 
 void TPlayDeck::SelectFile(int32_t index) {
     const bool wasActive = Decks().player.IsActive();
-    const std::string before = GetFilePath();
+    const std::string before = GetStoredPath();
     mFile.Clear();
+    mMissing.clear();
     if (index >= 0 && index < static_cast<int32_t>(mFiles.size())) {
         GlobalSettings().WriteString("PlayDeckLastFileName", mFiles[index].GetFileName());
         if (Decks().player.Load(mFiles[index], GetLoop())) mFile = mFiles[index];
-        if (GetFilePath() != before) mEnsemble->MarkChanged();
         if (wasActive) Play();
     } else {
         Decks().player.Unload();
     }
+    if (GetStoredPath() != before) mEnsemble->MarkChanged();
     mEnsemble->mAudioEngine->UpdateAudioPorts();
     if (mEnsemble->mAudioInModule) mEnsemble->mAudioInModule->RefreshStructView(kRefreshAll);
     Tell(kSelection);
@@ -97,14 +98,18 @@ void TPlayDeck::ChooseFile() {
 
 void TPlayDeck::RestoreFile(const std::string& path) {
     ZA::GP::FileName file(path);
+    mMissing.clear();
     if (file.GetType() != ZA::GP::FileName::kFile) return;
     for (const std::string& folder : {file.GetFolder(), mEnsemble->mApp->GetDocumentFolder(), mFolder.GetFolder()}) {
         if (folder.empty()) continue;
         file.SetFolder(folder);
         if (!file.IsFolder()) continue;
         SetFolderFromFile(file);
-        return;
+        break;
     }
+    if (file.ComparePath(GetFilePath()) == 0) return;
+    SelectFile(-1);
+    mMissing = path;
 }
 
 // ---- Status

@@ -24,6 +24,7 @@ public:
     const std::vector<ZA::GP::FileName>& GetFiles() const { return mFiles; }
     const ZA::GP::FileName& GetFile() const { return mFile; }  // the selected one; empty without
     std::string GetFilePath() const { return mFile.GetPath(); }
+    std::string GetStoredPath() const { return mMissing.empty() ? GetFilePath() : mMissing; }  // in documents
     DeckStatus GetStatus() const;
     bool GetLoop() const;
 
@@ -47,6 +48,7 @@ private:
     TEnsemble* mEnsemble;
     ZA::GP::FileName mFolder;
     ZA::GP::FileName mFile;
+    std::string mMissing;  // that the document names, but nobody has found
     std::vector<ZA::GP::FileName> mFiles;
     Listener* mListener = nullptr;
 };

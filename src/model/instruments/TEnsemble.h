@@ -314,7 +314,7 @@ public:
     TPlayDeck* mPlayDeck = nullptr;
     TRecordDeck* mRecordDeck = nullptr;
     TPreviewPlayDeck* mPreviewDeck = nullptr;
-    TStr mRecordFileName, mPlayFileName;
+    TStr mRecordFileName;
     SampleList mSampleBuffers;  // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
     StreamedFiles mStreamedSamples, mStreamedTables;
@@ -340,7 +340,6 @@ private:
     void ApplyRequests();
     void ReportEventLoop(TSModul* module);
     void ReadDeckSettings(TInOut& stream);
-    void NoteDeckFiles();
     void ReadOldInstruments(TInOut& stream, int32_t version, int32_t count);
     void ReadLegacyWindowLayouts(TInOut& stream, int32_t version);
     void SendToMidiPorts(int32_t port, int32_t status, int32_t d1, int32_t d2);

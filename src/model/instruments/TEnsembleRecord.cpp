@@ -104,17 +104,12 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
     engine.mPlayerFollowsRecorder = ReadInt(stream) != 0;
     mRecordDeck->SetLoop(ReadInt(stream) != 0);
     mPlayDeck->SetLoop(ReadInt(stream) != 0);
-    stream.ReadStr(mPlayFileName).ReadStr(mRecordFileName);
-    if (!mPlayFileName.IsEmpty()) mPlayDeck->RestoreFile(mPlayFileName.Text());
+    TStr played;
+    stream.ReadStr(played).ReadStr(mRecordFileName);
+    mPlayDeck->RestoreFile(played.Text());
     ZA::GP::FileName target(mRecordFileName.Text());
     if (target.GetType() == ZA::GP::FileName::kFile && target.IsFolder() && target.SetKindFromExtension())
         mRecordDeck->SetTargetFile(target);
-}
-
-// A deck without a file keeps the one that could not be found when the document was opened.
-void TEnsemble::NoteDeckFiles() {
-    if (mPlayDeck->GetFile().GetType() == ZA::GP::FileName::kFile) mPlayFileName = mPlayDeck->GetFilePath().c_str();
-    if (mRecordDeck->IsTargetChosen()) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
 }
 
 // Before instruments were modules, the ensemble's record held them. The first is the root's.
@@ -156,14 +151,17 @@ void TEnsemble::ReadOldInstruments(TInOut& stream, int32_t version, int32_t coun
 void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     const AudioEngine& engine = *mAudioEngine;
     mApp->StoreWindowLayout();
-    NoteDeckFiles();
+    if (mRecordDeck->IsTargetChosen()) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
     WriteRecordStart(stream, kTag);
     stream.WriteInt32(kCurrentFileVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
     stream.WriteInt32(engine.mControlRate).WriteFloat(engine.mMasterLevel).WriteFloat(engine.mTempo);
     stream.WriteInt32(engine.mRecLengthBeats).WriteInt32(engine.mRecStartBeat).WriteInt32(engine.mRecStartMode);
     stream.WriteInt32(engine.mRecStopMode).WriteInt32(engine.mPlayerFollowsRecorder);
     stream.WriteInt32(engine.mRecorderLoop).WriteInt32(engine.mPlayerLoop);
-    stream.WriteStr(mPlayFileName).WriteStr(mRecordFileName).WriteInt32(mAutomaticLayout).WriteInt32(mProtected);
+    stream.WriteStr(mPlayDeck->GetStoredPath().c_str())
+        .WriteStr(mRecordFileName)
+        .WriteInt32(mAutomaticLayout)
+        .WriteInt32(mProtected);
     stream.WriteInt32Array(reinterpret_cast<const int32_t*>(mStoredValues), kNumStoredValues);
     WriteWindowLayouts(stream);
     stream.WriteInt32(mTempoBySnapshot).WriteInt32(!mLegacyModeOff);

@@ -361,6 +361,22 @@ TEST_F(Decks, PlayGoesOnWhereThePlayerIs) {
     EXPECT_NEAR(player.GetStatus().position, 0.03f, 1e-4);
 }
 
+TEST_F(Decks, DocumentsKeepThePlayersFileAlsoWhenItIsMissing) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    const std::string found = Sound("a.wav", 0.5f, 1000).GetPath();
+    for (const std::string& missing : {folder.Path("b.wav"), std::string("C:\\nowhere\\b.wav")}) {
+        for (const std::string& path : {found, missing}) {
+            player.RestoreFile(path);
+            EXPECT_EQ(player.GetStoredPath(), path);
+            EXPECT_EQ(player.GetFilePath(), path == found ? found : "");
+        }
+        doc.ensemble.SetModifiedOutsideHistory(false, true);
+        player.SelectFile(-1);
+        EXPECT_EQ(player.GetStoredPath(), "");
+        EXPECT_FALSE(doc.ensemble.IsUnmodified());
+    }
+}
+
 TEST_F(Decks, RenamingLosesNoFile) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     ZA::GP::FileName take = Sound("take.wav", 0.5f, 100);

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "engine/decks/TPlayDeck.h"
 #include "model/instruments/PanelsetStore.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
@@ -33,7 +34,7 @@ TEST(EnsembleRecord, HoldsTheDocumentsSettings) {
     ensemble.mSampleRate = 96000;
     ensemble.mAudioEngine->SetTempo(97.5f, kGuiContext);
     ensemble.mAudioEngine->mRecLengthBeats = 16;
-    ensemble.mPlayFileName = "C:\\music\\loop.wav";
+    ensemble.mPlayDeck->RestoreFile("C:\\music\\loop.wav");
     ensemble.mLegacyModeOff = 1;
     ensemble.mStoredValues[7] = 3;
     ensemble.mWindowLayouts.mBrowser.mSplitter = 300;
