@@ -11,7 +11,8 @@
 #include "model/instruments/TEnsemble.h"
 
 void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
-    if (mDistance || mWaited) return;
+    mMoves = 0;
+    if (mDistance || mWaited || engine.mClockPosition < 0) return;
     if (distance) {  // as if it had played from the beginning
         mDistance = distance;
         mSteps = 1;
@@ -24,24 +25,23 @@ void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
 
 int32_t SongPlace::CountSteps(EventVoice v) {
     const AudioEngine& engine = *v.Module()->mpEnsemble->mAudioEngine;
-    const bool stoodStill = std::exchange(mStoodStill, false);
     if (v.Context() != kAudioContext || !engine.IsAtTick()) {  // one that falls on a tick by chance must not count
         mDistance = mWaited = mMoves = 0;
         return 1;
     }
     const int32_t position = engine.mClockPosition, last = std::exchange(mLastPulse, position);
     const int32_t passed = position - last;
-    const bool hasMoved = std::exchange(mMoves, engine.mNumMoves) != engine.mNumMoves && !engine.mBeginsAnew;
-    if (stoodStill || hasMoved) {
+    const int32_t moves = std::exchange(mMoves, engine.mNumMoves);
+    if (!moves || (moves != engine.mNumMoves && !engine.mBeginsAnew)) {
         if (mDistance) return RoundToInt(static_cast<float>(passed) / static_cast<float>(mDistance));
         const int32_t begin = last < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : last;
-        if (mWaited) mWaited = std::max(position - begin, 1);
+        if (mWaited) mWaited = std::max(position - begin, 0);
         return 1;
     }
+    const int32_t waited = std::exchange(mWaited, 0);
     if (passed <= 0) return 1;
     mDistance = passed;
     // Who has waited for longer than a step hasn't joined the song: somebody has opened its clock since.
-    const int32_t waited = std::exchange(mWaited, 0);
     return waited && waited <= passed ? position / passed + 1 - mSteps : 1;
 }
 

@@ -12,8 +12,8 @@ struct SongPlace {
     int32_t mLastPulse = 0;   // clock position
     int32_t mDistance = 0;    // from one pulse to the next; 0: not known yet
     int32_t mWaited = 0;      // for the first pulse, when it came in late: the second tells it its step
-    int32_t mMoves = 0;       // of the song until the last pulse; 0: that came from a key or another clock
-    bool mStoodStill = true;  // since the last pulse: it was off or had no clock
+    int32_t mMoves = 0;       // of the song until the last pulse; 0: that was none of its own, or came before a pause
+    bool mStoodStill = true;  // it is off or has no clock
 
     int32_t mPos16 = 0, mTickInterval = 0;  // of a Beat Loop: the 16th that it plays, and samples between two ticks
 

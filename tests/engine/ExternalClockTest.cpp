@@ -226,6 +226,37 @@ TEST(ExternalClock, ASequencerBeginsWithItsFirstStepWhenItsClockIsOpened) {
     }
 }
 
+// It was on when the document was opened, and off at the start.
+TEST(ExternalClock, ASequencerBeginsWithItsFirstStepWhenASwitchBringsItsClock) {
+    DrumMachine machine;
+    machine.doc.host.hasAudioThread = false;
+    TSModul *const pulse = machine.doc.Add(ModuleType::kSyncPulse),
+                   *const choice = machine.doc.Add(ModuleType::kSwitch),
+                   *const sequencer = machine.doc.Add(ModuleType::kSequencer6);
+    pulse->mSyncA = 6;
+    pulse->mSyncB = 3;
+    choice->SetGrowMin(2);
+    choice->ApplyGrowMin();
+    machine.doc.Wire(pulse, 0, choice, 1);
+    machine.doc.Wire(choice, 0, sequencer, 0);
+    machine.doc.Wire(sequencer, 0, machine.doc.Root()->FindByType(ModuleType::kAudioOut), 0);
+    const auto turn = [&](int32_t position) {
+        machine.doc.host.hasAudioThread = false;
+        choice->SetControlPosition(position, true, false);
+        machine.doc.ensemble.UpdateModulesFull();
+        machine.doc.host.hasAudioThread = true;
+    };
+    turn(1);
+    turn(2);
+    machine.Send(0xFA);
+    machine.Play(41, 120);
+    turn(1);
+    for (int32_t step = 1; step <= 3; ++step) {
+        machine.Play(6, 120);
+        EXPECT_EQ(sequencer->GetOutputValue(0, 2), step);
+    }
+}
+
 // It may have had another tempo while it didn't play, and some begin their ticks anew.
 TEST(ExternalClock, TheSongGoesOnWithTheMachinesFirstTick) {
     for (const double rested : {120, 60, 200}) {

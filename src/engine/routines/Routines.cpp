@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cassert>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "model/graph/TInPort.h"
@@ -41,8 +42,8 @@ void FollowSong(TSModul& module) {
     const AudioEngine& engine = *module.mpEnsemble->mAudioEngine;
     for (int32_t i = 0; i < module.mpMem->mNumVoices; ++i) {
         SongPlace& place = *module.mpMem->GetSongPlace(i);
-        place.mStoodStill |= !hasClock;
-        if (!hasClock || !place.mStoodStill) continue;
+        const bool stoodStill = std::exchange(place.mStoodStill, !hasClock);
+        if (!hasClock || !stoodStill) continue;
         place.JoinSong(engine, ticksPerPulse ? ticksPerPulse(*source) : 0);
         const bool mayBeWithinPulse = engine.mClockPosition >= 0;
         if (mayBeWithinPulse && routines.joinVoice) routines.joinVoice({module.mpMem, i, kAudioContext});

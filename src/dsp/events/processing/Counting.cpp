@@ -54,7 +54,7 @@ static void DividerReset(EventVoice v, float x) {
     if (x > 0 && !v.IsReplay()) v.Place().BeginAnew();
 }
 static void EndPulse(EventVoice v, float) {
-    const bool followsClock = v.Place().mMoves != 0;
+    const bool followsClock = v.Place().mMoves || v.Place().mDistance;
     if (followsClock && v[kPulse] != 0) v.Send(kPulse, 0);
 }
 
