@@ -44,9 +44,12 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
     call();
 }
 
+// Two threads at once may take the same time. Every event takes one, so a locked counter would be dear.
 int64_t GetNextTime() {
     static std::atomic<int64_t> last{0};
-    return ++last;
+    const int64_t next = last.load(std::memory_order_relaxed) + 1;
+    last.store(next, std::memory_order_relaxed);
+    return next;
 }
 
 // What is said in an edit is as old as what the module hears.
