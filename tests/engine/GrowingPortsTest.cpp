@@ -352,17 +352,20 @@ TEST(GrowingPorts, OfAMergeEndTheNoteOfAGateThatLeaves) {
 // A position that is turned says nothing, so what they say depends on the past.
 TEST(GrowingPorts, OfRoutersSayAfterUndoWhatTheySaidBefore) {
     for (const int32_t type : {ModuleType::kRouterM1, ModuleType::kRouter12, ModuleType::kRouter1M}) {
-        for (int32_t i = 0; i < 2 * 2 * 3; ++i) {
-            const int32_t legacy = i % 2, from = i / 2 % 2, muted = i / 4;
+        for (int32_t i = 0; i < 2 * 2 * 3 * 2; ++i) {
+            const int32_t legacy = i % 2, from = i / 2 % 2, muted = i / 4 % 3, isSilent = i / 12;
+            const int32_t open = type == ModuleType::kRouterM1 ? 1 + from : 2 - from;  // at first
             HeardDocument doc;
             SetLegacyMode(doc.ensemble, legacy);
             const bool splits = type == ModuleType::kRouter1M;
             TSModul* const module = AddGrown(doc, type, splits ? 2 : 3, splits ? 2 : 1, doc.Root());
             SCOPED_TRACE(module->mName.Text() + " from " + std::to_string(from) + ", muted " + std::to_string(muted) +
-                         (legacy ? ", legacy" : ""));
+                         (isSilent ? ", has said nothing" : "") + (legacy ? ", legacy" : ""));
             std::vector<TSModul*> sources;
-            for (int32_t k = 0; k < module->mNumInPorts; ++k)
-                doc.Wire(sources.emplace_back(doc.Constant(0)), 0, module, k);
+            for (int32_t k = 0; k < module->mNumInPorts; ++k) {
+                sources.push_back(doc.Constant(0));
+                if (!isSilent || k != open) doc.Wire(sources[k], 0, module, k);
+            }
             for (int32_t k = 0; k < module->mNumOutPorts; ++k) doc.Hear(module, k, k);
             sources[0]->SetRangeMin(static_cast<float>(from));
             for (size_t k = 1; k < sources.size(); ++k) sources[k]->SetRangeMin(static_cast<float>(k + 1));

@@ -234,7 +234,7 @@ void DrivenSettings::Collect(TSModul& module) {
     for (int32_t i = 0; i < module.mNumInPorts; ++i) {
         const TInPort& input = *module.mppInPort[i];
         if (!input.IsEvent()) continue;
-        if (hasPast) Note(module, kPast);
+        if (hasPast) AddHeard(input, Note(module, kPast).heard);
         for (const DrivenSetting& setting : kSettings)
             for (const auto& [handlerId, holder] : setting.inputs)
                 if (handlerId == input.mHandlerId)
