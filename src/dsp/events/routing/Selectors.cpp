@@ -167,7 +167,7 @@ static bool IsHeard(EventVoice v, int32_t input) {
 static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
 static int64_t TimeOf(EventVoice v, int32_t place) {
     const TOutPort* const source = place ? v.Module()->mppInPort[place - 1]->GetFeedingOutput() : nullptr;
-    return source ? source->mSpokenAt.load() : -1;
+    return source ? source->mSpokenAt.load() : 0;
 }
 
 // What was said last by a gate or by anything else. 0: nobody speaks.
@@ -176,7 +176,7 @@ static int32_t FindLast(EventVoice v, bool isGate) {
     int32_t last = 0;
     for (int32_t place = module.mNumInPorts; place > 0; --place) {
         const TInPort& input = *module.mppInPort[place - 1];
-        if (!input.IsFed() || !IsHeard(v, place - 1) || TimeOf(v, place) <= TimeOf(v, last)) continue;
+        if (!input.IsFed() || !IsHeard(v, place - 1) || (last && TimeOf(v, place) <= TimeOf(v, last))) continue;
         if (input.HearsGates(true) != (isGate || place == v.Get<int32_t>(kNote))) continue;
         if (Hear(v, place) != 0 || (!isGate && input.GetFeedingOutput()->mpModule->mSendsValues)) last = place;
     }
