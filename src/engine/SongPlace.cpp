@@ -11,7 +11,7 @@
 #include "model/instruments/TEnsemble.h"
 
 void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
-    mMoves = 0;
+    mMoves = 0;  // the next pulse looks where the song is
     if (mDistance || mWaited || engine.mClockPosition < 0) return;
     if (distance) {  // as if it had played from the beginning
         mDistance = distance;

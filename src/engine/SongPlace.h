@@ -8,12 +8,12 @@ class EventVoice;
 // Where a voice is that the song's clock drives: a sequencer, a divider, a beat loop. It stays in step where the song
 // moves without being played, and finds its step again after it has stood still.
 struct SongPlace {
-    int32_t mSteps = 0;       // since its reset, or in this round
-    int32_t mLastPulse = 0;   // clock position
-    int32_t mDistance = 0;    // from one pulse to the next; 0: not known yet
-    int32_t mWaited = 0;      // for the first pulse, when it came in late: the second tells it its step
-    int32_t mMoves = 0;       // of the song until the last pulse; 0: that was none of its own, or came before a pause
-    bool mStoodStill = true;  // it is off or has no clock
+    int32_t mSteps = 0;        // since its reset, or in this round
+    int32_t mLastPulse = 0;    // clock position
+    int32_t mDistance = 0;     // from one pulse to the next; 0: not known yet
+    int32_t mWaited = 0;       // for the first pulse, when it came in late: the second tells it its step
+    int32_t mMoves = 0;        // of the song until the last pulse; 0: that was none of its own, or came before a pause
+    bool mStandsStill = true;  // it is off or has no clock
 
     int32_t mPos16 = 0, mTickInterval = 0;  // of a Beat Loop: the 16th that it plays, and samples between two ticks
 

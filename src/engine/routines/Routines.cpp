@@ -42,7 +42,7 @@ void FollowSong(TSModul& module) {
     const AudioEngine& engine = *module.mpEnsemble->mAudioEngine;
     for (int32_t i = 0; i < module.mpMem->mNumVoices; ++i) {
         SongPlace& place = *module.mpMem->GetSongPlace(i);
-        const bool stoodStill = std::exchange(place.mStoodStill, !hasClock);
+        const bool stoodStill = std::exchange(place.mStandsStill, !hasClock);
         if (!hasClock || !stoodStill) continue;
         place.JoinSong(engine, ticksPerPulse ? ticksPerPulse(*source) : 0);
         const bool mayBeWithinPulse = engine.mClockPosition >= 0;

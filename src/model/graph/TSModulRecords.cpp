@@ -87,7 +87,7 @@ TDelayBuffer* NewDelayBuffer(TSModul& module, int32_t voices) {
 // What has followed the song finds its step again when it is switched on, wherever that is by now.
 static void FreeState(TSModul& module) {
     if (const SongPlace* place = module.mpMem->GetSongPlace(0); place && place->mDistance) module.mSongPlace = *place;
-    module.mSongPlace.mStoodStill = true;
+    module.mSongPlace.mStandsStill = true;
     module.mpMem->Reset();
 }
 
