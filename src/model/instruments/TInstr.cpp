@@ -17,6 +17,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/PanelLayout.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "uia/Picture.h"
 
@@ -101,6 +102,7 @@ void TInstr::SetProtected(bool on) {
         return;
     else
         mProtected = on;
+    LayOutHiddenPanels(*mModule);  // stacks are larger while they are edited
     mModule->RefreshPanelViews(kRefreshSelection);
     mModule->ResetPanelViews();
 }

@@ -109,10 +109,7 @@ void InstrView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout || IsRoot()) return;
     const LayoutSuspension suspended(*this);
     TPoint corner = mRect.GetTopLeft();
-    if (IsMinimized())
-        LayOutHiddenPanels(*mpModule);  // stacks are larger while they are edited
-    else
-        corner += MoveToMargins(*mpModule, mRecord.mPanel);
+    if (!IsMinimized()) corner += MoveToMargins(*mpModule, mRecord.mPanel);
     mOwnSize = GetFittingSize();
     SetPlace({corner.x, corner.y, corner.x + mOwnSize.width, corner.y + mOwnSize.height});
 }

@@ -555,7 +555,7 @@ TEST_F(ControlViews, WhatStandsInAStackGoesAlongWithItsFrame) {
 
 TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShownUnlocked) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *const field = doc->Add(ModuleType::kXY, stack);
-    GetRecord(field).SetPosition({200, 12}, false);
+    for (const int32_t panel : {1, 2}) field->mpCtrlData->GetViewData(panel)->SetPosition({200, 12}, false);
     auto& record = static_cast<InstrViewData&>(GetRecord(instrument));
     doc->ensemble.SetAutomaticLayout(false);
     Start();
@@ -563,6 +563,7 @@ TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShow
     instrument->mpInstr->SetProtected(false);
     Tick();
     EXPECT_GT(record.mRect.GetWidth(), width);
+    EXPECT_GT(stack->mpCtrlData->GetViewData(2)->mRect.GetWidth(), width);  // out of sight, too
     static_cast<InstrData*>(instrument->mpCtrlData)->SetMinimized(true);
     EXPECT_GT(record.mRect.GetWidth(), width);
     const std::string unlocked = doc->Save();
