@@ -239,7 +239,6 @@ TEST(ExternalClock, ASequencerBeginsWithItsFirstStepWhenASwitchBringsItsClock) {
     choice->ApplyGrowMin();
     machine.doc.Wire(pulse, 0, choice, 1);
     machine.doc.Wire(choice, 0, sequencer, 0);
-    machine.doc.Wire(sequencer, 0, machine.doc.Root()->FindByType(ModuleType::kAudioOut), 0);
     const auto turn = [&](int32_t position) {
         machine.doc.host.hasAudioThread = false;
         choice->SetControlPosition(position, true, false);
@@ -247,6 +246,8 @@ TEST(ExternalClock, ASequencerBeginsWithItsFirstStepWhenASwitchBringsItsClock) {
         machine.doc.host.hasAudioThread = true;
     };
     turn(1);
+    machine.doc.host.hasAudioThread = false;
+    machine.doc.Wire(sequencer, 0, machine.doc.Root()->FindByType(ModuleType::kAudioOut), 0);
     turn(2);
     machine.Send(0xFA);
     machine.Play(41, 120);
