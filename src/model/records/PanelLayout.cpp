@@ -52,7 +52,8 @@ TRect GetContentBounds(const TSModul& holder, int32_t panel) {
 TPoint MoveToMargins(const TSModul& holder, int32_t panel) {
     const TRect bounds = GetContentBounds(holder, panel);
     const CtrlViewData& frame = GetPanelRecord(holder, panel);
-    const TPoint shift = bounds.IsEmpty() ? TPoint{} : bounds.GetTopLeft() - frame.GetMargins().GetTopLeft();
+    const TPoint corner = frame.SnapPoint(frame.GetMargins().GetTopLeft());  // a file may hold any borders
+    const TPoint shift = bounds.IsEmpty() ? TPoint{} : bounds.GetTopLeft() - corner;
     if (shift != TPoint{})
         ForControlRecords(holder, panel, [&](CtrlViewData& record) {
             record.SetPosition(frame.SnapPoint(record.mRect.GetTopLeft() - shift), true);

@@ -553,6 +553,21 @@ TEST_F(ControlViews, WhatStandsInAStackGoesAlongWithItsFrame) {
     }
 }
 
+TEST_F(ControlViews, AMacroWhoseBordersAreOffTheGridStaysWhereItIs) {
+    TSModul *const beside = Add(ModuleType::kKnob), *const macro = Add(ModuleType::kMacro);
+    doc->Add(ModuleType::kKnob, macro);
+    for (const int32_t panel : {1, 2})
+        static_cast<MacroViewData&>(*macro->mpCtrlData->GetViewData(panel)).mBorders = {3, 5, 7, 9};  // from a file
+    Start();
+    const auto getPlace = [&](int32_t panel) {
+        return GetPanelRecord(*macro, panel).mRect.GetTopLeft() - GetPanelRecord(*beside, panel).mRect.GetTopLeft();
+    };
+    doc->Add(ModuleType::kSineCosine, instrument);
+    const std::array places = {getPlace(1), getPlace(2)};
+    doc->Add(ModuleType::kSineCosine, instrument);
+    EXPECT_EQ((std::array{getPlace(1), getPlace(2)}), places);
+}
+
 TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShownUnlocked) {
     TSModul *const stack = Add(ModuleType::kStackedMacro), *const field = doc->Add(ModuleType::kXY, stack);
     for (const int32_t panel : {1, 2}) field->mpCtrlData->GetViewData(panel)->SetPosition({200, 12}, false);
