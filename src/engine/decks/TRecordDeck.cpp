@@ -129,7 +129,7 @@ void TRecordDeck::FollowDefaultFolder() {
 
 void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
     if (Decks().IsArmed()) return;  // a recording goes on while another document is opened
-    if (!std::exchange(mIsChosen, true) || file.ComparePath(mTarget.GetPath()) != 0) mEnsemble->MarkChanged();
+    if (!std::exchange(mIsChosen, true) || file.GetPath() != mTarget.GetPath()) mEnsemble->MarkChanged();
     mTarget = file;
     MeasureLength();
     Tell(kFile);
@@ -140,10 +140,11 @@ void TRecordDeck::NewUntitledFile() {
     if (mTarget.GetType() == ZA::GP::FileName::kNone || !mTarget.IsFolder()) {
         ShowTextMessageOk("Error: Please choose a valid Directory!");
     } else {
+        const std::string before = mTarget.GetPath();
         mTarget.SetFileName(std::string(kUntitled).append(".wav"));
         mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
         for (int32_t n = 1; mTarget.Exists(); ++n) mTarget.SetBaseName(kUntitled + std::to_string(n));
-        if (mIsChosen) mEnsemble->MarkChanged();
+        if (mIsChosen && mTarget.GetPath() != before) mEnsemble->MarkChanged();
         MeasureLength();
     }
     Tell(kFile);

@@ -106,6 +106,11 @@ TEST_F(DeckWindowThreads, RecordsIntoTheChosenFile) {
     program.Click(Switch(Recorder::kStop));
     EXPECT_GE(CountFrames("Solo.wav"), 20000);
     EXPECT_TRUE(program.Document().mRecordDeck->IsTargetChosen());
+    for (const bool isSame : {false, true}) {
+        program.MarkSaved();
+        program.Click(Switch(Recorder::kNewFile));
+        EXPECT_EQ(program.Document().IsUnmodified(), isSame);
+    }
 }
 
 TEST_F(DeckWindowThreads, ARecordingIsAWholeFileAllTheTimeAndOnAFullDisk) {
