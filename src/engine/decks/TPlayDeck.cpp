@@ -98,18 +98,16 @@ void TPlayDeck::ChooseFile() {
 
 void TPlayDeck::RestoreFile(const std::string& path) {
     ZA::GP::FileName file(path);
-    mMissing.clear();
-    if (file.GetType() != ZA::GP::FileName::kFile) return;
     for (const std::string& folder : {file.GetFolder(), mEnsemble->mApp->GetDocumentFolder(), mFolder.GetFolder()}) {
-        if (folder.empty()) continue;
+        if (folder.empty() || file.GetType() != ZA::GP::FileName::kFile) continue;
         file.SetFolder(folder);
         if (!file.IsFolder()) continue;
         SetFolderFromFile(file);
         break;
     }
-    if (file.ComparePath(GetFilePath()) == 0) return;
-    SelectFile(-1);
-    mMissing = path;
+    const bool isFound = file.ComparePath(GetFilePath()) == 0;
+    if (!isFound && !Decks().player.IsActive()) SelectFile(-1);  // what plays goes on
+    mMissing = isFound ? "" : path;
 }
 
 // ---- Status

@@ -13,11 +13,7 @@
 #include "platform/Files.h"
 #include "tools/TMessageText.h"
 
-TRecordDeck::TRecordDeck(TEnsemble* ensemble) : mEnsemble(ensemble) {
-    mTarget.SetFolder(ensemble->mApp->GetAudioFilesFolder());
-    mTarget.SetFileName(std::string(kUntitled).append(".wav"));
-    mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
-}
+TRecordDeck::TRecordDeck(TEnsemble* ensemble) : mEnsemble(ensemble) { SetUntitledTarget(); }
 
 TRecordDeck::~TRecordDeck() { Decks().Finish(); }
 
@@ -108,6 +104,12 @@ void TRecordDeck::PlayRecording() {
 
 // ---- Target
 
+void TRecordDeck::SetUntitledTarget() {
+    mTarget.SetFolder(mEnsemble->mApp->GetAudioFilesFolder());
+    mTarget.SetFileName(std::string(kUntitled).append(".wav"));
+    mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
+}
+
 void TRecordDeck::MeasureLength(bool complain) {
     mLength = 0;
     if (!mTarget.Exists()) return;
@@ -132,6 +134,18 @@ void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
     if (!std::exchange(mIsChosen, true) || file.GetPath() != mTarget.GetPath()) mEnsemble->MarkChanged();
     mTarget = file;
     MeasureLength();
+    Tell(kFile);
+}
+
+void TRecordDeck::RestoreFile(const std::string& path) {
+    if (Decks().IsArmed()) return;
+    ZA::GP::FileName file(path);
+    const bool isFound = file.GetType() == ZA::GP::FileName::kFile && file.IsFolder() && file.SetKindFromExtension();
+    mMissing = isFound ? "" : path;
+    if (isFound) return SetTargetFile(file);
+    if (!std::exchange(mIsChosen, false)) return;  // else it was that of another document
+    SetUntitledTarget();
+    MeasureLength(false);
     Tell(kFile);
 }
 

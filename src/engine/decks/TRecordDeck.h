@@ -32,7 +32,8 @@ public:
     ~TRecordDeck();
 
     const ZA::GP::FileName& GetTarget() const { return mTarget; }
-    bool IsTargetChosen() const { return mIsChosen; }  // by the user; only then documents store it
+    bool IsTargetChosen() const { return mIsChosen; }                                       // by the user
+    std::string GetStoredPath() const { return mIsChosen ? mTarget.GetPath() : mMissing; }  // in documents
     Status GetStatus() const;
     bool GetLoop() const;
 
@@ -47,7 +48,8 @@ public:
     void NewUntitledFile();
     void Rename(const std::string& name);
     void SetTargetFile(const ZA::GP::FileName& file);
-    void ChooseTargetFile();  // by the user
+    void ChooseTargetFile();                    // by the user
+    void RestoreFile(const std::string& path);  // of a document
 
     void UpdateStatus();  // now and then
     void SetListener(Listener* listener) { mListener = listener; }
@@ -56,12 +58,14 @@ private:
     EngineDecks& Decks() const;
     bool IsIdle() const;
     bool IsInPlayer(const ZA::GP::FileName& file) const;
+    void SetUntitledTarget();
     void MeasureLength(bool complain = true);
     void Tell(Change what);
 
     TEnsemble* mEnsemble;
     ZA::GP::FileName mTarget;
     bool mIsChosen = false;
-    float mLength = 0;  // of the target, in seconds
+    std::string mMissing;  // that the document names, in a folder that isn't there
+    float mLength = 0;     // of the target, in seconds
     Listener* mListener = nullptr;
 };

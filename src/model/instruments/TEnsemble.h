@@ -314,7 +314,6 @@ public:
     TPlayDeck* mPlayDeck = nullptr;
     TRecordDeck* mRecordDeck = nullptr;
     TPreviewPlayDeck* mPreviewDeck = nullptr;
-    TStr mRecordFileName;
     SampleList mSampleBuffers;  // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
     StreamedFiles mStreamedSamples, mStreamedTables;

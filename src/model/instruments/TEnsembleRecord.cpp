@@ -104,12 +104,10 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
     engine.mPlayerFollowsRecorder = ReadInt(stream) != 0;
     mRecordDeck->SetLoop(ReadInt(stream) != 0);
     mPlayDeck->SetLoop(ReadInt(stream) != 0);
-    TStr played;
-    stream.ReadStr(played).ReadStr(mRecordFileName);
+    TStr played, recorded;
+    stream.ReadStr(played).ReadStr(recorded);
     mPlayDeck->RestoreFile(played.Text());
-    ZA::GP::FileName target(mRecordFileName.Text());
-    if (target.GetType() == ZA::GP::FileName::kFile && target.IsFolder() && target.SetKindFromExtension())
-        mRecordDeck->SetTargetFile(target);
+    mRecordDeck->RestoreFile(recorded.Text());
 }
 
 // Before instruments were modules, the ensemble's record held them. The first is the root's.
@@ -151,7 +149,6 @@ void TEnsemble::ReadOldInstruments(TInOut& stream, int32_t version, int32_t coun
 void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     const AudioEngine& engine = *mAudioEngine;
     mApp->StoreWindowLayout();
-    if (mRecordDeck->IsTargetChosen()) mRecordFileName = mRecordDeck->GetTarget().GetPath().c_str();
     WriteRecordStart(stream, kTag);
     stream.WriteInt32(kCurrentFileVersion << 8).WriteStr("Ensemble").WriteInt32(mSampleRate);
     stream.WriteInt32(engine.mControlRate).WriteFloat(engine.mMasterLevel).WriteFloat(engine.mTempo);
@@ -159,7 +156,7 @@ void TEnsemble::WriteEnsembleRecord(TInOut& stream) {
     stream.WriteInt32(engine.mRecStopMode).WriteInt32(engine.mPlayerFollowsRecorder);
     stream.WriteInt32(engine.mRecorderLoop).WriteInt32(engine.mPlayerLoop);
     stream.WriteStr(mPlayDeck->GetStoredPath().c_str())
-        .WriteStr(mRecordFileName)
+        .WriteStr(mRecordDeck->GetStoredPath().c_str())
         .WriteInt32(mAutomaticLayout)
         .WriteInt32(mProtected);
     stream.WriteInt32Array(reinterpret_cast<const int32_t*>(mStoredValues), kNumStoredValues);

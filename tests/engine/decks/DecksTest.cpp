@@ -361,15 +361,24 @@ TEST_F(Decks, PlayGoesOnWhereThePlayerIs) {
     EXPECT_NEAR(player.GetStatus().position, 0.03f, 1e-4);
 }
 
-TEST_F(Decks, DocumentsKeepThePlayersFileAlsoWhenItIsMissing) {
+TEST_F(Decks, EachDocumentHasItsOwnFilesAlsoWhenTheyAreMissing) {
     TPlayDeck& player = *doc.ensemble.mPlayDeck;
-    const std::string found = Sound("a.wav", 0.5f, 1000).GetPath();
-    for (const std::string& missing : {folder.Path("b.wav"), std::string("C:\\nowhere\\b.wav")}) {
-        for (const std::string& path : {found, missing}) {
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    const std::string found = Sound("a.wav", 0.5f, 1000).GetPath(), untitled = recorder.GetTarget().GetPath();
+    for (const std::string& other : {std::string(), std::string("C:\\nowhere\\b.wav"), folder.Path("b.wav")}) {
+        const bool canRecord = other == folder.Path("b.wav");
+        for (const std::string& path : {found, other}) {
             player.RestoreFile(path);
+            recorder.RestoreFile(path);
             EXPECT_EQ(player.GetStoredPath(), path);
+            EXPECT_EQ(recorder.GetStoredPath(), path);
             EXPECT_EQ(player.GetFilePath(), path == found ? found : "");
+            EXPECT_EQ(recorder.GetTarget().GetPath(), path == found || canRecord ? path : untitled);
         }
+        player.RestoreFile(found);
+        player.Play();
+        player.RestoreFile(other);
+        EXPECT_EQ(player.GetFilePath(), found) << "it plays on";
         doc.ensemble.SetModifiedOutsideHistory(false, true);
         player.SelectFile(-1);
         EXPECT_EQ(player.GetStoredPath(), "");
