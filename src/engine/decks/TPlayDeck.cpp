@@ -57,9 +57,7 @@ void TPlayDeck::RescanFolder() {
 
 void TPlayDeck::SelectFile(int32_t index) {
     const bool wasActive = Decks().player.IsActive();
-    const std::string before = GetStoredPath();
     mFile.Clear();
-    mMissing.clear();
     if (index >= 0 && index < static_cast<int32_t>(mFiles.size())) {
         GlobalSettings().WriteString("PlayDeckLastFileName", mFiles[index].GetFileName());
         if (Decks().player.Load(mFiles[index], GetLoop())) mFile = mFiles[index];
@@ -67,7 +65,8 @@ void TPlayDeck::SelectFile(int32_t index) {
     } else {
         Decks().player.Unload();
     }
-    if (GetStoredPath() != before) mEnsemble->MarkChanged();
+    if (mStored != GetFilePath()) mEnsemble->MarkChanged();
+    mStored = GetFilePath();
     mEnsemble->mAudioEngine->UpdateAudioPorts();
     if (mEnsemble->mAudioInModule) mEnsemble->mAudioInModule->RefreshStructView(kRefreshAll);
     Tell(kSelection);
@@ -107,7 +106,7 @@ void TPlayDeck::RestoreFile(const std::string& path) {
     }
     const bool isFound = file.ComparePath(GetFilePath()) == 0;
     if (!isFound && !Decks().player.IsActive()) SelectFile(-1);  // what plays goes on
-    mMissing = isFound ? "" : path;
+    mStored = isFound ? GetFilePath() : path;
 }
 
 // ---- Status

@@ -24,7 +24,7 @@ public:
     const std::vector<ZA::GP::FileName>& GetFiles() const { return mFiles; }
     const ZA::GP::FileName& GetFile() const { return mFile; }  // the selected one; empty without
     std::string GetFilePath() const { return mFile.GetPath(); }
-    std::string GetStoredPath() const { return mMissing.empty() ? GetFilePath() : mMissing; }  // in documents
+    const std::string& GetStoredPath() const { return mStored; }  // in documents
     DeckStatus GetStatus() const;
     bool GetLoop() const;
 
@@ -48,7 +48,7 @@ private:
     TEnsemble* mEnsemble;
     ZA::GP::FileName mFolder;
     ZA::GP::FileName mFile;
-    std::string mMissing;  // that the document names, but nobody has found
+    std::string mStored;  // other than the file's if that is missing, or plays on from the document before
     std::vector<ZA::GP::FileName> mFiles;
     Listener* mListener = nullptr;
 };

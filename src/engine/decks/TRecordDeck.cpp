@@ -110,6 +110,11 @@ void TRecordDeck::SetUntitledTarget() {
     mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
 }
 
+void TRecordDeck::StoreTarget() {
+    if (mStored != mTarget.GetPath()) mEnsemble->MarkChanged();
+    mStored = mTarget.GetPath();
+}
+
 void TRecordDeck::MeasureLength(bool complain) {
     mLength = 0;
     if (!mTarget.Exists()) return;
@@ -130,18 +135,18 @@ void TRecordDeck::FollowDefaultFolder() {
 }
 
 void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
-    if (Decks().IsArmed()) return;  // a recording goes on while another document is opened
-    if (!std::exchange(mIsChosen, true) || file.GetPath() != mTarget.GetPath()) mEnsemble->MarkChanged();
+    mIsChosen = true;
     mTarget = file;
+    StoreTarget();
     MeasureLength();
     Tell(kFile);
 }
 
 void TRecordDeck::RestoreFile(const std::string& path) {
-    if (Decks().IsArmed()) return;
+    mStored = path;
+    if (Decks().IsArmed()) return;  // a recording goes on while another document is opened
     ZA::GP::FileName file(path);
     const bool isFound = file.GetType() == ZA::GP::FileName::kFile && file.IsFolder() && file.SetKindFromExtension();
-    mMissing = isFound ? "" : path;
     if (isFound) return SetTargetFile(file);
     if (!std::exchange(mIsChosen, false)) return;  // else it was that of another document
     SetUntitledTarget();
@@ -154,11 +159,10 @@ void TRecordDeck::NewUntitledFile() {
     if (mTarget.GetType() == ZA::GP::FileName::kNone || !mTarget.IsFolder()) {
         ShowTextMessageOk("Error: Please choose a valid Directory!");
     } else {
-        const std::string before = mTarget.GetPath();
         mTarget.SetFileName(std::string(kUntitled).append(".wav"));
         mTarget.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
         for (int32_t n = 1; mTarget.Exists(); ++n) mTarget.SetBaseName(kUntitled + std::to_string(n));
-        if (mIsChosen && mTarget.GetPath() != before) mEnsemble->MarkChanged();
+        if (mIsChosen) StoreTarget();
         MeasureLength();
     }
     Tell(kFile);

@@ -32,8 +32,8 @@ public:
     ~TRecordDeck();
 
     const ZA::GP::FileName& GetTarget() const { return mTarget; }
-    bool IsTargetChosen() const { return mIsChosen; }                                       // by the user
-    std::string GetStoredPath() const { return mIsChosen ? mTarget.GetPath() : mMissing; }  // in documents
+    bool IsTargetChosen() const { return mIsChosen; }             // by the user
+    const std::string& GetStoredPath() const { return mStored; }  // in documents
     Status GetStatus() const;
     bool GetLoop() const;
 
@@ -59,13 +59,14 @@ private:
     bool IsIdle() const;
     bool IsInPlayer(const ZA::GP::FileName& file) const;
     void SetUntitledTarget();
+    void StoreTarget();
     void MeasureLength(bool complain = true);
     void Tell(Change what);
 
     TEnsemble* mEnsemble;
     ZA::GP::FileName mTarget;
     bool mIsChosen = false;
-    std::string mMissing;  // that the document names, in a folder that isn't there
-    float mLength = 0;     // of the target, in seconds
+    std::string mStored;  // other than the target's if its folder is missing, or a recording went on
+    float mLength = 0;    // of the target, in seconds
     Listener* mListener = nullptr;
 };

@@ -376,9 +376,16 @@ TEST_F(Decks, EachDocumentHasItsOwnFilesAlsoWhenTheyAreMissing) {
             EXPECT_EQ(recorder.GetTarget().GetPath(), path == found || canRecord ? path : untitled);
         }
         player.RestoreFile(found);
+        recorder.RestoreFile(found);
+        recorder.NewUntitledFile();
         player.Play();
+        recorder.Record();
         player.RestoreFile(other);
+        recorder.RestoreFile(other);
         EXPECT_EQ(player.GetFilePath(), found) << "it plays on";
+        EXPECT_EQ(player.GetStoredPath(), other);
+        EXPECT_EQ(recorder.GetStoredPath(), other) << "also while it records into another file";
+        recorder.Stop();
         doc.ensemble.SetModifiedOutsideHistory(false, true);
         player.SelectFile(-1);
         EXPECT_EQ(player.GetStoredPath(), "");
