@@ -41,7 +41,6 @@ public:
     const std::string& GetPath() const { return mPath; }
     std::string GetShownPath() const;  // as the system writes it: the only form that users get to read
     const char* c_str() const { return mPath.c_str(); }
-    const std::string& GetDrive() const { return mDrive; }
     const std::string& GetBaseName() const { return mName; }
     const std::string& GetExtension() const { return mExtension; }
     FileKind* GetKind() const { return mpKind; }

@@ -70,8 +70,4 @@ void CodeMemory::Seal() {
         throw std::runtime_error("Cannot run generated code.");
 }
 
-void CodeMemory::Unseal() {
-    if (mData && mprotect(mData, mSize, PROT_READ | PROT_WRITE) != 0) throw std::bad_alloc();
-}
-
 }  // namespace platform

@@ -16,8 +16,7 @@ public:
 
     uint8_t* Data() const { return mData; }
     size_t Size() const { return mSize; }
-    void Seal();    // to run it; throws std::runtime_error when the system forbids it
-    void Unseal();  // to write it again; nobody may be running it
+    void Seal();  // to run it; throws std::runtime_error when the system forbids it
 
 private:
     uint8_t* mData = nullptr;

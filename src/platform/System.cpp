@@ -16,7 +16,6 @@ namespace platform {
 namespace {
 
 std::atomic<bool> sShowsDebugText = false;
-std::atomic<void (*)()> sBeepHandler = nullptr;
 
 int32_t GetUserLanguage() {
     const char* locale = nullptr;
@@ -90,10 +89,7 @@ void EndProcess(int code) {
     _exit(code);
 }
 
-void SetBeepHandler(void (*handler)()) { sBeepHandler = handler; }
-
 void Beep() {
-    if (void (*handler)() = sBeepHandler) return handler();
     if (isatty(STDERR_FILENO)) std::fputc('\a', stderr);
 }
 

@@ -25,7 +25,6 @@ void EnableDebugText();                  // test programs do
 void WriteDebugText(const char* text);   // to standard error, once enabled
 [[noreturn]] void EndProcess(int code);  // flushes all C streams, runs no exit handlers
 
-void SetBeepHandler(void (*handler)());  // the window layer knows the desktop's sound; else it is the terminal's
 void Beep();
 
 }  // namespace platform

@@ -141,9 +141,6 @@ int64_t TInOut::ReadDoubleArray(double* values, int64_t count) { return ReadArra
 int64_t TInOut::WriteInt16Array(const int16_t* values, int64_t count) {
     return WriteArray(values, count, 2, SwapInt16Array);
 }
-int64_t TInOut::WriteInt24Array(const void* values, int64_t count) {
-    return WriteArray(values, count, 3, SwapInt24Array);
-}
 int64_t TInOut::WriteInt32Array(const int32_t* values, int64_t count) {
     return WriteArray(values, count, 4, SwapInt32Array);
 }

@@ -70,7 +70,6 @@ public:
     TInOut& WriteInt32(int32_t value) { return WriteValue(mByteOrder == 1 ? __builtin_bswap32(value) : value); }
     TInOut& WriteFloat(float value);
     TInOut& WriteDouble(double value);
-    TInOut& WritePoint(TPoint value) { return WriteInt32(value.x).WriteInt32(value.y); }
     TInOut& WriteRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
         return WriteInt32(left).WriteInt32(top).WriteInt32(right).WriteInt32(bottom);
     }
@@ -86,7 +85,6 @@ public:
 
     // The caller's values stay as they are. All return the number of whole values written.
     int64_t WriteInt16Array(const int16_t* values, int64_t count);
-    int64_t WriteInt24Array(const void* values, int64_t count);
     int64_t WriteInt32Array(const int32_t* values, int64_t count);
     int64_t WriteFloatArray(const float* values, int64_t count);
     int64_t WriteDoubleArray(const double* values, int64_t count);

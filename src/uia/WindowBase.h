@@ -83,7 +83,6 @@ public:
 
     // The window object is deleted when its system window is gone and the last of its events has returned.
     void SetAutoDelete(bool on);
-    bool GetAutoDelete() const { return mAutoDelete; }
 
     WindowBase* GetParent() const { return mParent; }
 

@@ -120,7 +120,6 @@ public:
     uint32_t GetAnchor() const { return mAnchor; }
     void SetAnchor(uint32_t anchor) { mAnchor = anchor; }
     void SetTransparent(bool transparent) { mTransparent = transparent; }
-    bool IsFocusable() const { return mFocusable; }
     void SetFocusable(bool focusable) { mFocusable = focusable; }
     bool HasKeyboardFocus() const { return mHasKeyboardFocus; }
     bool IsEnabled() const { return mEnabled; }

@@ -11,7 +11,6 @@ public:
     LabelControl();
 
     void SetPictureFrame(int32_t frame);
-    int32_t GetPictureFrame() const { return mPictureFrame; }
 
     void Draw(ZA::UIA::Picture& picture) override;
     bool ReadResource(ZA::GP::BinaryStream& stream) override;

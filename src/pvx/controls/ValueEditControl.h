@@ -27,7 +27,6 @@ public:
     int32_t GetValueType() const { return mValueType; }
     // For printf, with one conversion, which is made to fit the value type. Empty: the type's own.
     void SetFormat(const std::string& format);
-    const std::string& GetFormat() const { return mFormat; }
     void SetDragMode(int32_t mode) { mDragMode = mode; }
 
     void CommitEdit();

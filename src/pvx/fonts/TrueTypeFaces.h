@@ -43,7 +43,6 @@ public:
 
     const Glyph* GetGlyph(uint16_t code);  // a question mark for what the face lacks; null when it has none
     int32_t GetHeight() const;
-    uint32_t GetPixelSize() const { return mPixelSize; }
 
 private:
     FT_FaceRec_* mFace;

@@ -96,9 +96,6 @@ public:
     virtual Control* FindAutomationControlAt(int32_t x, int32_t y, int32_t& index);
     virtual Control* FindAutomationControl(int32_t index);
 
-    // For the form's owner; the toolkit doesn't call it.
-    virtual void SetContext(void* /*target*/, void* /*context*/) {}
-
     virtual bool DispatchMouseEvent(int event, void* data);
     virtual void ArrangeControls(Size oldSize);  // moves them by their anchors
     virtual void DrawBackgroundRect(ZA::UIA::Picture& picture, const TRect& formRect, const TRect& clipRect);
@@ -127,7 +124,6 @@ public:
     bool HasMinimumSize() const { return mHasMinimumSize; }
     Size GetMinimumSize() const { return mMinimumSize; }
     void SetRedrawMode(int32_t mode);
-    int32_t GetRedrawMode() const { return mRedrawMode; }
     void OffsetControls(int32_t dx, int32_t dy);
 
     void AddTimer(Control* control, int32_t key, int32_t period);

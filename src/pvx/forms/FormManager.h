@@ -62,7 +62,6 @@ public:
     // Nothing reaches the screen here: the window is told what to repaint. False while painting is locked.
     bool Paint(ZA::UIA::Picture& picture, bool incremental);
     bool Paint(bool incremental) { return Paint(mBackBuffer, incremental); }
-    ZA::UIA::Picture& GetBackBuffer() { return mBackBuffer; }
     void ShowBackBuffer(ZA::UIA::DrawContext* context);  // in the window's paint event
 
     void ForgetKeyboard();  // an open edit ends untold: those who listen may be gone

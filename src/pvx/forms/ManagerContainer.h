@@ -26,7 +26,6 @@ public:
 
     FormManager* GetFormManager() const { return mFormManager; }
     ResourceManager* GetResourceManager() const { return mResourceManager; }
-    ManagerContainer* GetParentContainer() const { return mParentContainer; }
 
 protected:
     void Unbind();  // before the window goes: the form manager asks it no more

@@ -153,7 +153,6 @@ private:
     static int32_t GetTotal(const Sizes& sizes, int32_t count, int32_t standard, int32_t gap);
     int32_t GetFirstLine() const { return IsHeaderShown() ? 1 : 0; }  // of the rows
     bool IsCell(int32_t row, int32_t column) const;
-    int32_t ClampRow(int32_t row) const { return std::clamp(row, -1, GetRowCount() - 1); }
 
     void PaintRows(Picture& picture, const ZA::GP::Region& region);
     void PaintEditHighlight(Picture& picture);

@@ -86,7 +86,6 @@ public:
     bool ReadResource(ZA::GP::BinaryStream& stream) override;
     bool WriteResource(ZA::GP::BinaryStream& stream) override;
 
-    virtual const TRect& GetHomeRect() const { return mHomeRect; }
     virtual ZA::UIA::Size GetContentSize() const;
 
 private:

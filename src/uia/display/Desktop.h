@@ -34,7 +34,6 @@ public:
     bool GetMessage(Message& message) { return NextMessage(message, true); }
     void Dispatch(Message& message);
     void PostQuit() { mQuit = true; }
-    bool IsQuitting() const { return mQuit; }
     void ClearQuit() { mQuit = false; }
     // Everything that doesn't need waiting, through the function when there is one.
     void RunPending(const std::function<void(Message&)>& deliver = {});

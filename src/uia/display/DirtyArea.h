@@ -13,7 +13,6 @@ public:
     void Clear() { mRects.clear(); }
     bool IsEmpty() const { return mRects.empty(); }
     TRect GetBounds() const;
-    const std::vector<TRect>& GetRects() const { return mRects; }
     std::vector<TRect> Take() { return std::exchange(mRects, {}); }
 
 private:

@@ -94,16 +94,13 @@ public:
     SystemMenu* GetMenuBar() const { return mMenuBar.get(); }
     SystemMenu& GetSystemMenu() { return mSystemMenu; }  // what the program adds to the title bar's menu
     void AcceptFiles(bool accept) { mAcceptsFiles = accept; }
-    bool AcceptsFiles() const { return mAcceptsFiles; }
 
     void Invalidate();
     void InvalidateRect(const TRect& rect);
-    const DirtyArea& GetDirtyArea() const { return mDirty; }
     void Update();  // paints now
 
     // The client area's pixels, kept between two paints. Who draws tells where.
     ZA::UIA::Picture& GetBuffer();
-    bool HasBuffer() const { return mBuffer.width > 0; }
     void BufferChanged(const TRect& rect);
     const std::vector<TRect>& GetPaintRects() const { return mPaintRects; }  // during kPaint
 
