@@ -584,6 +584,12 @@ TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShow
     const std::string unlocked = doc->Save();
     instrument->mpInstr->SetProtected(true);
     EXPECT_EQ(record.mRect.GetWidth(), width);
+    instrument->mpInstr->SetProtected(false);
+    doc->Delete(field);
+    instrument->mpInstr->SetProtected(true);
+    doc->Undo();
+    Tick();
+    EXPECT_EQ(record.mRect.GetWidth(), width);
     Close();
     doc->Open(unlocked);
     Open();
