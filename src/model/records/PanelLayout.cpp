@@ -49,11 +49,13 @@ TRect GetContentBounds(const TSModul& holder, int32_t panel) {
     return bounds;
 }
 
+// Where its contents begin: on the grid, though a file may hold any borders.
+static TPoint GetInnerCorner(const CtrlViewData& frame) { return frame.SnapPoint(frame.GetMargins().GetTopLeft()); }
+
 TPoint MoveToMargins(const TSModul& holder, int32_t panel) {
     const TRect bounds = GetContentBounds(holder, panel);
     const CtrlViewData& frame = GetPanelRecord(holder, panel);
-    const TPoint corner = frame.SnapPoint(frame.GetMargins().GetTopLeft());  // a file may hold any borders
-    const TPoint shift = bounds.IsEmpty() ? TPoint{} : bounds.GetTopLeft() - corner;
+    const TPoint shift = bounds.IsEmpty() ? TPoint{} : bounds.GetTopLeft() - GetInnerCorner(frame);
     if (shift != TPoint{})
         ForControlRecords(holder, panel, [&](CtrlViewData& record) {
             record.SetPosition(frame.SnapPoint(record.mRect.GetTopLeft() - shift), true);
@@ -82,14 +84,15 @@ void FitFrame(const TSModul& macro, int32_t panel) {
     TPoint moved;
     if (macro.mType == ModuleType::kStackedMacro) {  // it stays, and what is dragged over its edge comes back alone
         const TPoint corner = frame.GetMargins().GetTopLeft();
-        ForShownRecords(macro, panel, [corner](CtrlViewData& record) {
-            record.SetPosition({std::max(record.mRect.left, corner.x), std::max(record.mRect.top, corner.y)}, true);
+        ForShownRecords(macro, panel, [&frame, corner](CtrlViewData& record) {
+            const TRect& rect = record.mRect;
+            record.SetPosition(frame.SnapPoint({std::max(rect.left, corner.x), std::max(rect.top, corner.y)}), true);
         });
     } else {
         moved = MoveToMargins(macro, panel);
     }
     TRect rect = frame.mRect;
-    if (FillsStack(macro)) moved = around.GetMargins().GetTopLeft() - rect.GetTopLeft();
+    if (FillsStack(macro)) moved = GetInnerCorner(around) - rect.GetTopLeft();
     if (moved != TPoint{}) rect.Offset(around.SnapPoint(rect.GetTopLeft() + moved) - rect.GetTopLeft());
     const TPoint size = GetFrameSize(macro, panel);
     rect.SetWidth(std::max(size.x, kLeastSize));

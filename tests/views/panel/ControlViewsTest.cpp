@@ -554,10 +554,13 @@ TEST_F(ControlViews, WhatStandsInAStackGoesAlongWithItsFrame) {
 }
 
 TEST_F(ControlViews, AMacroWhoseBordersAreOffTheGridStaysWhereItIs) {
-    TSModul *const beside = Add(ModuleType::kKnob), *const macro = Add(ModuleType::kMacro);
+    TSModul *const beside = Add(ModuleType::kKnob), *const macro = Add(ModuleType::kMacro),
+                   *const stack = Add(ModuleType::kStackedMacro);
     doc->Add(ModuleType::kKnob, macro);
-    for (const int32_t panel : {1, 2})
-        static_cast<MacroViewData&>(*macro->mpCtrlData->GetViewData(panel)).mBorders = {3, 5, 7, 9};  // from a file
+    const std::array inStack = {doc->Add(ModuleType::kMacro, stack), doc->Add(ModuleType::kKnob, stack)};
+    for (const TSModul* const frame : {macro, stack})
+        for (const int32_t panel : {1, 2})
+            static_cast<MacroViewData&>(GetPanelRecord(*frame, panel)).mBorders = {3, 5, 7, 9};  // from a file
     Start();
     const auto getPlace = [&](int32_t panel) {
         return GetPanelRecord(*macro, panel).mRect.GetTopLeft() - GetPanelRecord(*beside, panel).mRect.GetTopLeft();
@@ -566,6 +569,8 @@ TEST_F(ControlViews, AMacroWhoseBordersAreOffTheGridStaysWhereItIs) {
     const std::array places = {getPlace(1), getPlace(2)};
     doc->Add(ModuleType::kSineCosine, instrument);
     EXPECT_EQ((std::array{getPlace(1), getPlace(2)}), places);
+    for (const TSModul* const module : inStack)  // the second panel is out of sight, and must not move when it is shown
+        EXPECT_EQ(GetPanelRecord(*module, 2).mRect.GetTopLeft(), GetPanelRecord(*module, 1).mRect.GetTopLeft());
 }
 
 TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShownUnlocked) {
