@@ -154,7 +154,7 @@ void TSModul::UnregisterFromInstrument() {
         mpInstr->EndAllNotes(kGuiContext);  // their keys come up before it may come back
         return;
     }
-    mpInstr->ForgetPressed(this);
+    mpInstr->LeavePressed(this);
     if (IsPanelControl()) mpInstr->RemoveAutomationControl(this);
     mpInstr->RemoveMidiListener(this);
     if (mType == ModuleType::kSend) mpInstr->RemoveSend(this);

@@ -5,6 +5,13 @@
 
 #include "model/Forward.h"
 
+// A selected gate or panel control that is held, by what it follows. Several keys may hold one.
+struct PressedControl {
+    TSrcVar* parameter;
+    int32_t key;  // VoiceAllocator's in its instrument, or a TInstr::Holder
+    bool operator==(const PressedControl&) const = default;
+};
+
 // The keys and pedals that are down, each with the instruments that heard it go down. These hear it come up, whatever
 // port, channel or notes they listen to by then.
 class HeldKeys {

@@ -60,6 +60,7 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     mPanelsetStore = new PanelsetStore(this);
     mHeap = new THeap;
     for (std::vector<TInstr*>& list : mChannelInstr) list.reserve(kMostPerChannel);  // events may change them
+    mPressed.reserve(2 * TInstr::ListenerList::kMax);
     mAudioEngine = new AudioEngine(this);
     mAudioEngine->SetAudioInModule(nullptr);
     mAudioEngine->SetAudioOutModule(nullptr);
@@ -204,6 +205,7 @@ void TEnsemble::ForgetModule(TSModul* module) {
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
     mSentNotes.Forget(module);
+    std::erase_if(mPressed, [=](const PressedControl& pressed) { return pressed.parameter->module == module; });
     if (mEventLoopModule == module) mEventLoopModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;

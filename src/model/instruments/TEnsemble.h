@@ -233,7 +233,8 @@ public:
 
     int32_t mPortProgramChanges = 0;  // that are being served: a recall that they cause sends none back
     HeldKeys mHeldKeys;
-    int32_t mNumNotes = 0;  // that voices have begun
+    std::vector<PressedControl> mPressed;  // also deleted ones that may come back
+    int32_t mNumNotes = 0;                 // that voices have begun
     SentNotes mSentNotes{*this};
 
     void DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int32_t d1, int32_t d2, EventContext ctx);

@@ -48,11 +48,6 @@ const TInstr* TopVoiceMaster(const TInstr* instrument) {
     return instrument;
 }
 
-bool IsPressedByController(const TSModul& module) {
-    return module.mType == ModuleType::kButton && (module.mStateBits & TSModul::kRemote) &&
-           module.GetRemoteType() == TSModul::kControllerRemote && !module.mpParamX->IsToggle();
-}
-
 }  // namespace
 
 TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module) {
@@ -63,7 +58,6 @@ TInstr::TInstr(TSModul* module) : mEnsemble(module->mpEnsemble), mModule(module)
     DerivePanelColors();
     mBanks[0] = mCurrentBank = new InstrSnapBank(0, module->IsEnsembleRoot());
     mVoiceAllocator.Reset();
-    mPressed.reserve(2 * ListenerList::kMax);
     std::fill(std::begin(mLastControllers), std::end(mLastControllers), -1.0f);
     std::fill(std::begin(mLastPolyPressures), std::end(mLastPolyPressures), -1.0f);
     mEnsemble->JoinChannelLists(this);
@@ -243,27 +237,23 @@ void TInstr::ForgetAllNotes(EventContext ctx) {
 
 void TInstr::NotePressed(const TSModul& module, int32_t note, int32_t key) {
     for (TSrcVar* parameter : {module.mpParamX, module.mpParamY})
-        if (parameter && parameter->midiNumber == note) Press({parameter, key});
+        if (parameter && parameter->midiNumber == note) Press(parameter, key);
 }
 
-void TInstr::Press(const PressedControl& pressed) {
-    if (pressed.parameter->IsToggle()) return;
-    if (std::find(mPressed.begin(), mPressed.end(), pressed) == mPressed.end()) mPressed.push_back(pressed);
-}
-
-bool TInstr::IsPressedItself(const TSrcVar* parameter) const {
-    return std::any_of(mPressed.begin(), mPressed.end(),
-                       [=](const PressedControl& pressed) { return pressed.parameter == parameter; }) ||
-           (IsPressedByController(*parameter->module) &&
-            mEnsemble->mHeldKeys.IsPedalDown(parameter->midiNumber, TopVoiceMaster(this)));
+void TInstr::Press(TSrcVar* parameter, int32_t key) {
+    if (parameter->IsToggle()) return;
+    std::vector<PressedControl>& all = mEnsemble->mPressed;
+    const PressedControl pressed{parameter, key};
+    if (std::ranges::find(all, pressed) == all.end()) all.push_back(pressed);
 }
 
 // Also by one that it follows, or that those follow in turn. Two may follow each other.
 bool TInstr::IsPressed(const TSrcVar* parameter) {
+    const std::vector<PressedControl>& all = parameter->module->mpEnsemble->mPressed;
     std::array<const TSrcVar*, 64> chain{parameter};
     size_t count = 1;
     for (size_t i = 0; i < count; ++i) {
-        if (chain[i]->module->mpInstr->IsPressedItself(chain[i])) return true;
+        if (std::ranges::count(all, chain[i], &PressedControl::parameter)) return true;
         if (!chain[i]->receiver) continue;
         for (const SrcVarConnection* peer : chain[i]->receiver->peers) {
             const bool tellsWhenUp = peer->owner->module->mType == ModuleType::kButton && !peer->owner->IsTrigger();
@@ -275,25 +265,20 @@ bool TInstr::IsPressed(const TSrcVar* parameter) {
     return false;
 }
 
-bool TInstr::IsHeldController(int32_t cc) const {
-    const auto presses = [cc](const auto& listener) {
-        return IsPressedByController(*listener.module) && listener.module->mpParamX->midiNumber == cc;
-    };
-    return IsPedal(cc) || std::ranges::any_of(mControllerList.listeners, presses) ||
-           std::ranges::any_of(mVoicesSlave->mSlaves,
-                               [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
-}
-
 void TInstr::ReleasePressed(EventContext ctx) {
     const VoiceAllocator& voices = GetMasterVoices();
     const auto isOver = [&](const PressedControl& pressed) {
-        if (pressed.key < 0) return false;  // a Holder's
+        if (pressed.parameter->module->mpInstr != this) return false;
+        if (pressed.key <= kFirstController)
+            return !mEnsemble->mHeldKeys.IsPedalDown(kFirstController - pressed.key, TopVoiceMaster(this));
+        if (pressed.key < 0) return false;  // who holds it lets go of it itself
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
         return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));
     };
-    for (auto it = mPressed.end(); (it = std::find_if(mPressed.begin(), mPressed.end(), isOver)) != mPressed.end();) {
+    std::vector<PressedControl>& all = mEnsemble->mPressed;
+    for (auto it = all.end(); (it = std::ranges::find_if(all, isOver)) != all.end();) {
         TSrcVar& parameter = *it->parameter;
-        mPressed.erase(it);
+        all.erase(it);
         if (IsPressed(&parameter)) continue;
         TSModul* module = parameter.module;
         if (module->mType != ModuleType::kSelectedGate)
@@ -306,26 +291,27 @@ void TInstr::ReleasePressed(EventContext ctx) {
 
 bool TInstr::Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
-    const PressedControl pressed{parameter, holder};
     if (down)
-        Press(pressed);
+        Press(parameter, holder);
     else
-        std::erase(mPressed, pressed);
+        std::erase(mEnsemble->mPressed, PressedControl{parameter, holder});
     return IsPressed(parameter);
 }
 
 void TInstr::LetGo(TSrcVar* parameter, Holder holder, EventContext ctx) {
     const EnsembleLock lock(*mEnsemble, ctx);
-    const bool wasHeld =
-        std::find(mPressed.begin(), mPressed.end(), PressedControl{parameter, holder}) != mPressed.end();
+    const bool wasHeld = std::ranges::count(mEnsemble->mPressed, PressedControl{parameter, holder});
     if (wasHeld && !Hold(parameter, holder, false, ctx)) ReleaseControl(*parameter, ctx);
 }
 
-void TInstr::ForgetPressed(const TSModul* module) {
+void TInstr::LeavePressed(const TSModul* module) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
-    std::erase_if(mPressed, [=](const PressedControl& pressed) { return pressed.parameter->module == module; });
-    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY})
-        if (parameter) parameter->value = parameter->GetValueToKeep();
+    for (TSrcVar* parameter : {module->mpParamX, module->mpParamY}) {
+        if (!parameter) continue;
+        for (const Holder holder : {kMouse, kNetwork})
+            std::erase(mEnsemble->mPressed, PressedControl{parameter, holder});
+        if (!IsPressed(parameter)) parameter->value = parameter->GetValueToKeep();
+    }
 }
 
 void TInstr::SetLockVoices(int32_t on) {

@@ -60,11 +60,11 @@ public:
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void EndAllNotes(EventContext ctx);         // whatever holds them
-    void ReleasePressed(EventContext ctx);      // what nothing holds any more
-    void ForgetPressed(const TSModul* module);  // it goes, and will be up when it comes back
+    void EndAllNotes(EventContext ctx);        // whatever holds them
+    void ReleasePressed(EventContext ctx);     // what nothing holds any more
+    void LeavePressed(const TSModul* module);  // to whoever can let go of it while it is gone
     // A control may be held by keys, by controllers, and by these. It comes up with the last of them.
-    enum Holder { kMouse = -1, kNetwork = -2 };
+    enum Holder { kMouse = -1, kNetwork = -2, kFirstController = -3 };          // others follow below
     bool Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx);  // true while anything holds it
     void LetGo(TSrcVar* parameter, Holder holder, EventContext ctx);            // it won't do so itself any more
     static bool IsPressed(const TSrcVar* parameter);
@@ -378,16 +378,7 @@ private:
     void CallVoiceListeners(const ListenerList& list, int32_t voice, float velocity, EventContext ctx);
     void ForgetAllNotes(EventContext ctx);
     void NotePressed(const TSModul& module, int32_t note, int32_t key);
-
-    // Selected gates and panel controls that are held, by what they follow. Several keys may hold one.
-    struct PressedControl {
-        TSrcVar* parameter;
-        int32_t key;  // VoiceAllocator's, or a Holder
-        bool operator==(const PressedControl&) const = default;
-    };
-    void Press(const PressedControl& pressed);
-    bool IsPressedItself(const TSrcVar* parameter) const;
-    std::vector<PressedControl> mPressed;
+    void Press(TSrcVar* parameter, int32_t key);
 };
 
 float NextRandomUnit(TInstr& instrument);  // 0..1, from the instrument's own sequence

@@ -40,6 +40,10 @@ bool IsWithin(int32_t note, const TInstr& instrument) {
     return note >= instrument.mLowerNoteLimit && note <= instrument.mUpperNoteLimit;
 }
 
+bool IsPressedBy(int32_t cc, const TSModul& module) {
+    return module.mType == ModuleType::kButton && !module.mpParamX->IsToggle() && module.mpParamX->midiNumber == cc;
+}
+
 void RemoveFrom(TInstr::ListenerList& list, const TSModul* module) {
     if (std::erase_if(list.listeners, [=](const auto& listener) { return listener.module == module; }))
         list.overflowReported = false;
@@ -84,6 +88,7 @@ void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, Event
     if (pressed || !mEnsemble->mHeldKeys.IsPedalDown(cc, this)) {  // under another foot
         if (cc == mHoldCtrl) pressed ? HoldOn() : HoldOff(ctx);
         if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
+        if (!pressed) ReleasePressed(ctx);
     }
     HandleInstrumentController(cc, value, ctx);
     if (!IsPanic(cc)) return;
@@ -191,9 +196,20 @@ void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
     for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchProgramChange(program, ctx);
 }
 
+bool TInstr::IsHeldController(int32_t cc) const {
+    return IsPedal(cc) ||
+           std::ranges::any_of(mControllerList.listeners,
+                               [cc](const auto& listener) { return IsPressedBy(cc, *listener.module); }) ||
+           std::ranges::any_of(mVoicesSlave->mSlaves,
+                               [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
+}
+
 void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
     std::atomic_ref<float>{mLastControllers[cc & 127]} = value;
-    for (const auto& to : mControllerList.listeners) to.handler(to.module, cc, value, 0, 0, ctx);
+    for (const auto& to : mControllerList.listeners) {
+        if (value >= 0.5f && IsPressedBy(cc, *to.module)) Press(to.module->mpParamX, kFirstController - cc);
+        to.handler(to.module, cc, value, 0, 0, ctx);
+    }
     for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchController(cc, value, ctx);
 }
 

@@ -54,6 +54,9 @@ struct Stage {
         button->SetRemoteType(TSModul::kNoteRemote);
         button->SetNoteNumber(kKey);
         button->SetPanelToMidi(true);
+        pedalled->SetMode(kGateMode);
+        pedalled->SetMidiRemote(true);
+        pedalled->SetNoteNumber(kSustain);
         slave.mVoicesSlave->SetMaster(&player, false);
         slave.SetSendChannel(3, kGuiContext);
         other.mMidiInActive = 0;  // hears the player only
@@ -101,6 +104,7 @@ struct Stage {
                     text += gate->mpInstr->mModule->mName.Text() + " " + gate->mName.Text() + " " + std::to_string(v) +
                             ", ";
         if (button->mpParamX->value != 0) text += "button, ";
+        if (pedalled->mpParamX->value != 0) text += "button of the pedal, ";
         if (icReceive->mpParamX->value != 0) text += "IC Receive, ";
         if (connected->mpParamX->value != 0) text += "button that the IC Send presses, ";
         for (const auto& [port, channel, note] : gear)
@@ -115,7 +119,7 @@ struct Stage {
     TInstr& slave = *doc.Add("Instrument")->mpInstr;
     TInstr& other = *doc.Add("Instrument")->mpInstr;
     TSModul* selected = nullptr;
-    TSModul* button = doc.Add("Button", player.mModule);
+    TSModul *button = doc.Add("Button", player.mModule), *pedalled = doc.Add("Button", player.mModule);
     TSModul *icSend = doc.Add("IC Send", player.mModule), *icReceive = doc.Add("IC Receive", other.mModule);
     TSModul* connected = doc.Add("Button", other.mModule);
     std::vector<TSModul*> gates, notes;
@@ -460,6 +464,29 @@ TEST(HeldKey, AButtonAndASelectedGateComeUpWithTheLastKeyThatHoldsThem) {
     play(false, true);
     play(false, false);
     EXPECT_EQ(areDown(), std::pair(false, true)) << "one key turns a toggle over once";
+}
+
+TEST(HeldKey, AButtonThatIsGivenBackIsDownWhileItIsHeld) {
+    Stage s;
+    const auto hold = [&s](bool down) {
+        s.Pedal(kSustain, down);
+        s.Send(kMidiNoteOn, kKey, down ? 100 : 0);
+    };
+    const auto areDown = [&s] { return std::pair(s.button->mpParamX->value > 0, s.pedalled->mpParamX->value > 0); };
+    for (const bool isLetGo : {false, true}) {
+        hold(true);
+        for (TSModul* button : {s.button, s.pedalled}) s.doc.Delete(button);
+        if (isLetGo) hold(false);
+        while (s.doc.ensemble.CanUndo()) s.doc.Undo();
+        EXPECT_EQ(areDown(), std::pair(!isLetGo, !isLetGo));
+        hold(false);
+        EXPECT_EQ(s.Sounding(), "");
+    }
+    hold(true);
+    s.doc.ensemble.mCommandManager->SetHistoryLimit(0);
+    for (TSModul* button : {s.button, s.pedalled}) s.doc.Delete(button);  // for good
+    hold(false);
+    EXPECT_TRUE(s.gear.empty());
 }
 
 // Files, copies and snapshots have what the user has set: there, nobody holds it.
