@@ -13,10 +13,10 @@
 void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
     mMoves = 0;  // the next pulse looks where the song is
     if (mDistance || mWaited || engine.mClockPosition < 0) return;
-    if (distance) {  // as if it had played from the beginning
+    if (distance) {  // as if it had begun with the song
         mDistance = distance;
-        mSteps = 1;
-        mLastPulse = 0;
+        mSteps = 0;
+        mLastPulse = -distance;
     } else {
         mWaited = 1;
         mLastPulse = engine.mClockRunning ? engine.mClockPosition : -1;  // a song that rests may yet move

@@ -15,7 +15,7 @@ struct SongPlace {
     int32_t mMoves = 0;        // of the song until the last pulse; 0: that was none of its own, or came before a pause
     bool mStandsStill = true;  // it is off or has no clock
 
-    int32_t mPos16 = 0, mTickInterval = 0;  // of a Beat Loop: the 16th that it plays, and samples between two ticks
+    int32_t mPos16 = 0;  // that a Beat Loop plays
 
     // Its clock has come, or come back. The distance is known when that is the song's own, else 0.
     void JoinSong(const AudioEngine& engine, int32_t distance);

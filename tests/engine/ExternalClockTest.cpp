@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/MidiKind.h"
 #include "support/sound/TestDocument.h"
@@ -149,10 +150,16 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
                 machine.doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, on));
         });
     };
-    const auto cut = [&](TSModul* module, int32_t input) {
-        edit([&] { machine.doc.Unwire(module, input); });
-        machine.Play(31, 120);
-        edit([&] { machine.doc.Undo(); });
+    const auto start = [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; };
+    const auto withoutClocks = [&](const std::function<void()>& play) {
+        edit([&] {
+            machine.doc.Unwire(sequencer, 0), machine.doc.Unwire(loop, 0);
+            machine.doc.Unwire(divider, 2), machine.doc.Unwire(divided, 0);
+        });
+        play();
+        edit([&] {
+            for (int32_t i = 0; i < 4; ++i) machine.doc.Undo();
+        });
     };
     const struct {
         const char* name;
@@ -165,13 +172,9 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
                  machine.Play(6, 120), mute(true), machine.Play(9, 120), machine.Send(0xFC), mute(false), locate(40),
                  machine.Send(0xFB);
          }},
-        {"start", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
-        {"stopped within a pulse", [&] { machine.Send(0xFC), machine.Send(0xFA), machine.sent = 0; }},
-        {"after one tick",
-         [&] {
-             machine.Send(0xFC), machine.Send(0xFA), machine.Play(1, 120), machine.Send(0xFC), machine.Send(0xFA),
-                 machine.sent = 0;
-         }},
+        {"start", start},
+        {"stopped within a pulse", start},
+        {"after one tick", [&] { start(), machine.Play(1, 120), start(); }},
         {"a pause of the sound", [&] { rest(60); }},
         {"a short one", [&] { rest(7); }},
         {"two of them", [&] { rest(3), machine.Play(2, 120), rest(500); }},
@@ -182,7 +185,8 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"by way of the beginning", [&] { machine.Send(0xFC), locate(0), locate(40), machine.Send(0xFB); }},
         {"once more", [&] { machine.Send(0xFC), locate(0), locate(81), machine.Send(0xFB); }},
         {"off for a while, twice", [&] { mute(true), machine.Play(31, 120), mute(false), mute(true), mute(false); }},
-        {"without a clock for a while", [&] { cut(sequencer, 0), cut(loop, 0), cut(divider, 2), cut(divided, 0); }},
+        {"without a clock for a while", [&] { withoutClocks([&] { machine.Play(31, 120); }); }},
+        {"started without one", [&] { withoutClocks([&] { start(), machine.Play(31, 120); }); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };

@@ -64,31 +64,32 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     mFadePhase = 1;
 }
 
-// Without playing. Positions count from the middle of the 16th before.
-void BeatLoopState::MoveOn(int32_t ticks) {
-    const auto positionAt = [](int32_t tick) { return (tick - 1 + kLead) / kTicksPer16th; };
-    const int32_t before = std::exchange(mSteps, std::max(mSteps + ticks, 0));
-    mPos16 += positionAt(mSteps) - positionAt(before);
+// To this tick, which isn't always the next one. A 16th begins in the middle of the one before.
+void BeatLoopState::MoveOn(EventVoice v) {
+    const auto positionAt = [](int32_t tick) { return (tick + kLead) / kTicksPer16th; };
+    const int32_t last = mSteps - 1;
+    mSteps = std::max(last + CountSteps(v), 0);
+    if (mSteps && last >= 0)
+        mPos16 += positionAt(mSteps) - positionAt(last);
+    else
+        mPos16 = TruncToInt32(v.Input(kStart)) + positionAt(mSteps);
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    const int32_t ticks = voice.CountSteps(v);
-    if (voice.mSteps) voice.MoveOn(ticks - 1);
+    voice.MoveOn(v);
     const int32_t tick = voice.mSteps;
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mTickCounter, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
         voice.mTickInterval = static_cast<int32_t>(1 / std::max(ticksPerSample, 1e-6));
-        voice.mPos16 += TruncToInt32(v.Input(kStart));
     }
     const int32_t expected = voice.mTickInterval;
-    voice.mHasPaused = !voice.mHasPaused && expected && interval > 2 * expected;
+    voice.mHasPaused = !voice.mHasPaused && interval > 2 * expected;
     if (!voice.mHasPaused) voice.mTickInterval = interval;
     if (tick == 0 || tick % kTicksPer16th == kLead) {
         const int32_t reached = std::exchange(voice.mReached, kNowhere);
-        voice.mPos16 = tick ? voice.mPos16 + 1 : TruncToInt32(v.Input(kStart));
         voice.ApplyLoop(v);
         v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
         if (tick == 0) v.Send(kCt16, 0, kCt16);
@@ -118,7 +119,6 @@ void BeatLoopState::Reset(EventVoice v, float velocity) {
     const bool isAtBeat = voice.mSteps && voice.mSteps % kTicksPer16th == 0;
     if (isAtBeat && voice.mIsSounding) voice.mReached = voice.mPos16;
     voice.BeginAnew();
-    voice.mDistance = 1;
     voice.mGate = velocity;
     voice.mShowEntryPending = true;
 }
@@ -126,7 +126,7 @@ void BeatLoopState::Reset(EventVoice v, float velocity) {
 void BeatLoopState::Gate(EventVoice v, float gate) {
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
     if (gate > 0)
-        voice.mSteps = 0;
+        voice.BeginAnew();
     else
         voice.Silence();
 }

@@ -9,7 +9,8 @@ struct BeatLoopState : GrainChain, SongPlace {
     static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
     static constexpr int32_t kLongAgo = 1 << 20;
 
-    int64_t mTickCounter = kLongAgo;  // since the last one
+    int64_t mTickCounter = kLongAgo;  // samples since the last one
+    int32_t mTickInterval = 0;        // without a pause; 0: none has come
 
     void Reinit(EventVoice v);
     void WatchClock() {
@@ -30,7 +31,7 @@ private:
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
     int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
-    void MoveOn(int32_t ticks);
+    void MoveOn(EventVoice v);
     void Silence();
     void EndFade() {
         mFadePhase = 1;
