@@ -5,8 +5,6 @@
 #include "gp/DirectoryIterator.h"
 #include "gp/Settings.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/ModuleDescriptor.h"
-#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 
@@ -107,19 +105,4 @@ void TPlayDeck::RestoreFile(const std::string& path) {
     const bool isFound = file.ComparePath(GetFilePath()) == 0;
     if (!isFound && !Decks().player.IsActive()) SelectFile(-1);  // what plays goes on
     mStored = isFound ? GetFilePath() : path;
-}
-
-// ---- Status
-
-// The outputs of Audio In tell where their sound comes from.
-void TPlayDeck::UpdateStatus() {
-    Tell(kStatus);
-    TSModul* module = mEnsemble->mAudioInModule;
-    if (!module) return;
-    static constexpr const char* kPlayerLabels[] = {"Pl L", "Pl R"};
-    const bool isActive = Decks().player.IsActive();
-    for (int32_t i = 0; i < 2; ++i) {
-        const TStr label = isActive ? kPlayerLabels[i] : GetModuleDescriptor(module->mType)->mOutPorts[i].mLabel;
-        if (module->mppOutPort[i]->mLabel.Differs(label)) module->mppOutPort[i]->SetLabel(label);
-    }
 }

@@ -38,7 +38,7 @@ public:
     void ChooseFile();                          // by the user
     void RestoreFile(const std::string& path);  // of a document, which may have moved with its sounds
 
-    void UpdateStatus();  // now and then
+    void UpdateStatus() { Tell(kStatus); }  // now and then
     void SetListener(Listener* listener) { mListener = listener; }
 
 private:

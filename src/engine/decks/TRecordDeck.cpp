@@ -5,9 +5,6 @@
 #include "gp/FileStream.h"
 #include "media/files/TAudioFile.h"
 #include "model/DocumentHost.h"
-#include "model/catalogue/ModuleDescriptor.h"
-#include "model/graph/TInPort.h"
-#include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "platform/Files.h"
@@ -239,12 +236,4 @@ void TRecordDeck::UpdateStatus() {
     if (recorder.IsLoaded() && !recorder.IsActive()) recorder.Unload();  // played to its end
     if (Decks().IsArmed() && !recorder.stream.CanRecord()) Stop();       // the disk is full
     Tell(kStatus);
-    TSModul* module = mEnsemble->mAudioOutModule;
-    if (!module) return;
-    static constexpr const char* kPlaybackLabels[] = {"1+R", "2+R"};
-    for (int32_t i = 0; i < 2; ++i) {
-        const TStr label =
-            recorder.IsActive() ? kPlaybackLabels[i] : GetModuleDescriptor(module->mType)->mInPorts[i].mLabel;
-        if (module->mppInPort[i]->mLabel.Differs(label)) module->mppInPort[i]->SetLabel(label);
-    }
 }

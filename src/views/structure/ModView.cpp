@@ -112,7 +112,7 @@ void ModView::OnTick() {
     if (const uint32_t flags = mpModule->mpStructView->TakePendingUpdates()) UpdateBox(flags);
     FollowState();
     for (const std::vector<PortView*>& side : mPorts)
-        for (PortView* view : side) view->FollowMarker();
+        for (PortView* view : side) view->FollowState();
 }
 
 bool ModView::HandleEvent(int event, void* data) {

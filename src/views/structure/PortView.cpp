@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/AudioEngine.h"
+#include "engine/decks/EngineDecks.h"
 #include "model/graph/MuteCommands.h"
 #include "model/graph/StructureEdits.h"
 #include "model/graph/TInPort.h"
@@ -55,7 +57,21 @@ Port* PortView::GetPort() const {
     if (mpInPort) return mpInPort;
     return mpOutPort;
 }
-TStr PortView::GetLabel() const { return GetPort() ? GetPort()->mLabel : TStr(mTypeLabel); }
+
+// While the player or the recorder plays at the first two channels, these say so; else null.
+const char* PortView::GetDeckLabel() const {
+    static constexpr const char *kPlayer[] = {"Pl L", "Pl R"}, *kRecorder[] = {"1+R", "2+R"};
+    if (IsPlaceholder() || mpModule->mType != (mIsInput ? ModuleType::kAudioOut : ModuleType::kAudioIn)) return nullptr;
+    const EngineDecks& decks = *mpModule->mpEnsemble->mAudioEngine->mpDecks;
+    const int32_t channel = mIsInput ? mpInPort->GetIndex() : mpOutPort->GetIndex();
+    if (channel > 1 || !(mIsInput ? decks.recorder : decks.player).IsActive()) return nullptr;
+    return (mIsInput ? kRecorder : kPlayer)[channel];
+}
+
+TStr PortView::GetLabel() const {
+    if (const char* label = GetDeckLabel()) return label;
+    return GetPort() ? GetPort()->mLabel : TStr(mTypeLabel);
+}
 
 // ---- Place and look
 
@@ -86,8 +102,13 @@ bool PortView::CanCarry(bool events) const {
     return !mpDefinition->IsModuleLed() || mpModule->mAdaptState != (events ? TSModul::kAudio : TSModul::kEvent);
 }
 
-void PortView::FollowMarker() {
-    if (const int32_t frame = GetMarkerFrame(); std::exchange(mDrawnFrame, frame) != frame) Invalidate();
+void PortView::FollowState() {
+    const int32_t frame = GetMarkerFrame();
+    const char* const label = GetDeckLabel();
+    if (frame == mDrawnFrame && label == mDrawnDeckLabel) return;
+    mDrawnFrame = frame;
+    mDrawnDeckLabel = label;
+    Invalidate();
 }
 
 void PortView::Draw(ViewPainter& painter, const TRect& /*dirty*/) {

@@ -20,7 +20,7 @@ public:
     TStr GetLabel() const;
     virtual bool Accepts(const PortView& dragged) const = 0;
     void PlaceAt(int32_t top, int32_t boxWidth);
-    void FollowMarker();                // repaints when the port's state has changed
+    void FollowState();                 // repaints when it has changed
     TPoint GetConnectionPoint() const;  // in the structure
 
     void DropWire(const PortView& dragged);
@@ -67,6 +67,7 @@ private:
     Port* GetPort() const;  // null for a placeholder
     bool IsMuted() const { return GetPort()->mFlags & Port::kMuted; }
     bool IsRenamable() const;
+    const char* GetDeckLabel() const;
     void RunPortCommand(int32_t command);
 
     ModView& mBox;
@@ -76,5 +77,6 @@ private:
     bool mIsOfEventType = false;
     ViewPictureHandle mMarker;
     int32_t mDrawnFrame = -1;
+    const char* mDrawnDeckLabel = nullptr;
     bool mIsDragged = false;
 };

@@ -7,6 +7,8 @@
 #include "engine/AudioEngine.h"
 #include "gp/Messages.h"
 #include "media/files/TAudioFile.h"
+#include "model/graph/TOutPort.h"
+#include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
@@ -17,6 +19,7 @@
 #include "support/program/RunningProgram.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/structure/OutPortView.h"
 
 namespace {
 
@@ -79,6 +82,10 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
     program.Click(Switch(PlayerboxForm::kPlay, FormId::kPlayer));
     EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), "Take 1.5.wav");
     EXPECT_TRUE(program.Document().mPlayDeck->GetStatus().isPlaying);
+    program.Root()->OpenStructureWindow(nullptr);
+    const TOutPort& input = *program.Document().mAudioInModule->mppOutPort[0];
+    EXPECT_EQ(input.mpView->GetLabel(), "Pl L");
+    EXPECT_EQ(input.mLabel, "1") << "as it is saved";
     EXPECT_FALSE(Switch(PlayerboxForm::kStop, FormId::kPlayer)->GetValue());
     program.Record(2 * frames);
     program.Tick();

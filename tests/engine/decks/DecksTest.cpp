@@ -60,16 +60,12 @@ TEST_F(Decks, ThePlayerTakesThePlaceOfTheInputs) {
     EXPECT_EQ(Heard(), 0);
     player.Play();
     EXPECT_NEAR(Heard(), 0.5f, 1e-3);
-    player.UpdateStatus();
-    EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "Pl L");
     player.Pause();
     EXPECT_EQ(Heard(600), 0);
     player.Pause();
     EXPECT_NEAR(Heard(600), 0.5f, 1e-3);
     EXPECT_EQ(Heard(4000), 0) << "the file is over";
     EXPECT_FALSE(player.GetStatus().isPlaying);
-    player.UpdateStatus();
-    EXPECT_EQ(doc.ensemble.mAudioInModule->mppOutPort[0]->mLabel, "1");
 }
 
 TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
