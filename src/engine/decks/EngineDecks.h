@@ -27,8 +27,8 @@ public:
     void Run(bool inBlock);
     void Pause(bool inBlock);
     struct Settings {
-        int32_t startMode, stopMode, startBeat, lengthBeats;
-        bool playerFollows;
+        int32_t startMode = 0, stopMode = 0, startBeat = 0, lengthBeats = 4;
+        bool playerFollows = false;
     };
     void SetSettings(const Settings& settings);
     // With the clock: at the start offset after this moment, and up to the loop length.

@@ -9,6 +9,7 @@
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
+#include "engine/decks/EngineDecks.h"
 #include "engine/decks/TMFPlayer.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
@@ -161,6 +162,12 @@ void TEnsemble::Clear() {
         mPanelsetStore->Reset();
         mApp->RefreshPanelsets();
     }
+    // Files of old versions say nothing of these. What plays or records goes on.
+    mAudioEngine->mpDecks->SetSettings({});
+    mPlayDeck->SetLoop(false);
+    mPlayDeck->RestoreFile("");
+    mRecordDeck->SetLoop(false);
+    mRecordDeck->RestoreFile("");
     mRoot->mId = 0;
     mNextModuleId = 1;
     mEventLoopModule = nullptr;

@@ -387,6 +387,13 @@ TEST_F(Decks, EachDocumentHasItsOwnFilesAlsoWhenTheyAreMissing) {
         EXPECT_EQ(player.GetStoredPath(), "");
         EXPECT_FALSE(doc.ensemble.IsUnmodified());
     }
+    player.RestoreFile(found);
+    recorder.RestoreFile(found);
+    Engine().mRecStartMode = 1;
+    player.SetLoop(true);
+    doc.ensemble.Clear();
+    EXPECT_EQ(player.GetStoredPath() + player.GetFilePath() + recorder.GetStoredPath(), "");
+    EXPECT_FALSE(player.GetLoop() || Engine().mRecStartMode) << "a file of an old version says nothing of them";
 }
 
 TEST_F(Decks, RenamingLosesNoFile) {
