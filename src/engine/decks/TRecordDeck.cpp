@@ -131,11 +131,11 @@ void TRecordDeck::FollowDefaultFolder() {
     Tell(kFile);
 }
 
-void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file) {
+void TRecordDeck::SetTargetFile(const ZA::GP::FileName& file, bool complain) {
     mIsChosen = true;
     mTarget = file;
     StoreTarget();
-    MeasureLength();
+    MeasureLength(complain);
     Tell(kFile);
 }
 
@@ -189,7 +189,7 @@ void TRecordDeck::Rename(const std::string& name) {
                 return refuse(kInUse);
             }
         }
-        SetTargetFile(renamed);
+        SetTargetFile(renamed, false);
     };
     rename();
     Tell(kFile);

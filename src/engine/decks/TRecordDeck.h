@@ -47,7 +47,7 @@ public:
     void FollowDefaultFolder();  // a target that nobody has chosen lies in the folder of audio files
     void NewUntitledFile();
     void Rename(const std::string& name);
-    void SetTargetFile(const ZA::GP::FileName& file);
+    void SetTargetFile(const ZA::GP::FileName& file, bool complain = true);
     void ChooseTargetFile();                    // by the user
     void RestoreFile(const std::string& path);  // of a document
 

@@ -106,6 +106,7 @@ void TEnsemble::ReadDeckSettings(TInOut& stream) {
     mPlayDeck->SetLoop(ReadInt(stream) != 0);
     TStr played, recorded;
     stream.ReadStr(played).ReadStr(recorded);
+    if (mApp->IsQuiet()) return;  // only a trial
     mPlayDeck->RestoreFile(played.Text());
     mRecordDeck->RestoreFile(recorded.Text());
 }

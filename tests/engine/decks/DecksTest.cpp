@@ -8,6 +8,7 @@
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TRecordBuffer.h"
+#include "model/files/EnsembleFile.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
@@ -410,6 +411,18 @@ TEST_F(Decks, RenamingLosesNoFile) {
     recorder.Rename("old.wav");
     EXPECT_EQ(folder.Read("old.wav"), bytes);
     EXPECT_FALSE(take.Exists());
+}
+
+TEST_F(Decks, TheUserHearsOnceOfADamagedTake) {
+    folder.Write("take.wav", "damaged");
+    const MessageBoxes boxes;
+    doc.ensemble.mRecordDeck->SetTargetFile(Take());
+    doc.ensemble.mRecordDeck->Rename("other.wav");
+    ZA::GP::FileName file(folder.Path("doc.ens"));
+    file.SetKind(GetStandardFileKind(ZA::GP::kUnknownKind));
+    WriteEnsembleFile(doc.ensemble, file);
+    CheckEnsembleFile(file, true);
+    EXPECT_EQ(boxes.shown.size(), 1u);
 }
 
 using DeckThreads = Decks;
