@@ -1,6 +1,7 @@
 #include "engine/OutputConnectionList.h"
 
 #include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -56,6 +57,7 @@ int64_t GetNextTime() {
 static void NoteTime(TOutPort& output, EventContext ctx) {
     const TSModul& module = *output.mpModule;
     if (!module.mpEnsemble->IsEdit(ctx)) return output.mSpokenAt.store(GetNextTime(), std::memory_order_relaxed);
+    if (RoutinesOf(module.mType).notesTime) return;
     for (int32_t i = 0; i < module.mNumInPorts; ++i)
         if (const TOutPort* const source = module.mppInPort[i]->GetFeedingOutput())
             output.mSpokenAt = std::max(output.mSpokenAt.load(), source->mSpokenAt.load());

@@ -245,6 +245,28 @@ TEST(GrowingPorts, OfMergesInAChainSayWhatWasSaidLast) {
     }
 }
 
+TEST(GrowingPorts, OfAMergeHearARouterAsOldAsWhatItPasses) {
+    for (const int32_t turnedSince : {0, 2}) {  // its position, and what it doesn't pass
+        HeardDocument doc;
+        TSModul* const router = AddGrown(doc, ModuleType::kRouterM1, 3, 1, doc.Root());
+        TSModul* const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, doc.Root());
+        TSModul* const knob = doc.Constant(1);
+        TSModul* const inputs[] = {doc.Constant(0), doc.Constant(1), doc.Constant(1)};
+        for (int32_t i = 0; i < 3; ++i) doc.Wire(inputs[i], 0, router, i);
+        doc.Wire(router, 0, merge, 0);
+        doc.Wire(knob, 0, merge, 1);
+        doc.Hear(merge);
+        inputs[1]->SetRangeMin(2);
+        knob->SetRangeMin(3);
+        inputs[turnedSince]->SetRangeMin(0.25f);
+        for (TSModul* const module : {router, inputs[1]})
+            for (const bool isMuted : {true, false}) {
+                doc.ensemble.mCommandManager->Execute(new SetMuteCmd(module, isMuted));
+                EXPECT_EQ(doc.Heard(), 3) << turnedSince;
+            }
+    }
+}
+
 TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
     enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kReplaceKnob, kNumSteps };
     for (int32_t i = 0; i < 2 * kNumSteps; ++i) {

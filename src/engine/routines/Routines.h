@@ -46,6 +46,7 @@ struct TypeRoutines {
     void (*sendDerived)(TSModul&, EventContext) = nullptr;  // sizes and counts, which go out before all other values
     EventHandler start = nullptr;  // of its first input while values are told again; its own follows at the end
     bool tellsGates = false;       // to peers, which hear their ends too (TInPort::mHearsGates)
+    bool notesTime = false;        // in edits, as not every input counts (TOutPort::mSpokenAt)
     bool choosesWay = false;       // a gate that closes ends what it has started on another one (EventVoice::EndsGate)
 };
 struct RoutineRegistration {

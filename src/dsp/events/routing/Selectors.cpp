@@ -222,10 +222,10 @@ struct In {
                 if (endsNote || last == kPlace) HearAnother(v, endsNote);
                 return;
             }
-            v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, kPlace);
         }
         last = kPlace;
         if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
+        if (v.Module()->mpEnsemble->IsEdit(v.Context())) v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, kPlace);
         v.Send(kOut, x);
     }
 };
@@ -280,7 +280,12 @@ static void SayAgain(EventVoice v, const float* past, int64_t stepTime) {
 
 static TypeRoutines RoutinesFor(int32_t type) {
     constexpr Past kPast{NotePast, SayAgain};
-    return {.type = type, .joinVoice = JoinOthers, .followPorts = FollowInputs, .past = kPast, .choosesWay = true};
+    return {.type = type,
+            .joinVoice = JoinOthers,
+            .followPorts = FollowInputs,
+            .past = kPast,
+            .notesTime = true,
+            .choosesWay = true};
 }
 
 static EventHandler Choose(const TSModul*, int32_t id) {
