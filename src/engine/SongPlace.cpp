@@ -25,14 +25,15 @@ void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
 
 int32_t SongPlace::CountSteps(EventVoice v) {
     const AudioEngine& engine = *v.Module()->mpEnsemble->mAudioEngine;
-    if (v.Context() != kAudioContext || !engine.IsAtTick()) {  // one that falls on a tick by chance must not count
+    if (v.Context() != kAudioContext || !engine.IsAtTick()) {  // not the song's, though the next may fall on a tick
         mDistance = mWaited = mMoves = 0;
         return 1;
     }
     const int32_t position = engine.mClockPosition, last = std::exchange(mLastPulse, position);
     const int32_t passed = position - last;
     const int32_t moves = std::exchange(mMoves, engine.mNumMoves);
-    if (!moves || (moves != engine.mNumMoves && !engine.mBeginsAnew)) {
+    const bool mayHaveMissedSome = !moves || (moves != engine.mNumMoves && !engine.mBeginsAnew);
+    if (mayHaveMissedSome) {
         if (mDistance) return RoundToInt(static_cast<float>(passed) / static_cast<float>(mDistance));
         const int32_t begin = last < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : last;
         if (mWaited) mWaited = std::max(position - begin, 0);

@@ -12,10 +12,10 @@ struct SongPlace {
     int32_t mLastPulse = 0;    // clock position
     int32_t mDistance = 0;     // from one pulse to the next; 0: not known yet
     int32_t mWaited = 0;       // for the first pulse, when it came in late: the second tells it its step
-    int32_t mMoves = 0;        // of the song until the last pulse; 0: that was none of its own, or came before a pause
+    int32_t mMoves = 0;        // the song's, at the last pulse; 0: that wasn't the song's, or it has stood still since
     bool mStandsStill = true;  // it is off or has no clock
 
-    int32_t mPos16 = 0;  // that a Beat Loop plays
+    int32_t mPos16 = 0;  // of a Beat Loop: the 16th that it plays
 
     // Its clock has come, or come back. The distance is known when that is the song's own, else 0.
     void JoinSong(const AudioEngine& engine, int32_t distance);

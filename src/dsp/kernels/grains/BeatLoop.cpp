@@ -64,7 +64,7 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     mFadePhase = 1;
 }
 
-// To this tick, which isn't always the next one. A 16th begins in the middle of the one before.
+// To this tick, which may not be the next one. The position is half a 16th ahead.
 void BeatLoopState::MoveOn(EventVoice v) {
     const auto positionAt = [](int32_t tick) { return (tick + kLead) / kTicksPer16th; };
     const int32_t last = mSteps - 1;
@@ -80,7 +80,7 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
     voice.MoveOn(v);
     const int32_t tick = voice.mSteps;
-    const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mTickCounter, 0), kLongAgo));
+    const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mSinceTick, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
         voice.mTickInterval = static_cast<int32_t>(1 / std::max(ticksPerSample, 1e-6));

@@ -9,16 +9,16 @@ struct BeatLoopState : GrainChain, SongPlace {
     static constexpr int32_t kTicksPer16th = 6, kLead = kTicksPer16th / 2;
     static constexpr int32_t kLongAgo = 1 << 20;
 
-    int64_t mTickCounter = kLongAgo;  // samples since the last one
-    int32_t mTickInterval = 0;        // without a pause; 0: none has come
+    int64_t mSinceTick = kLongAgo;  // samples
+    int32_t mTickInterval = 0;      // without a pause; 0: no tick has come
 
     void Reinit(EventVoice v);
     void WatchClock() {
-        ++mTickCounter;
+        ++mSinceTick;
         mFadePhase += mFadeStep;
         if (mFadePhase < 1) return;
         mFadeStep = 0;
-        if (mTickCounter > 2 * mTickInterval && mIsSounding) Silence();
+        if (mSinceTick > 2 * mTickInterval && mIsSounding) Silence();
     }
 
     static void Clock(EventVoice v, float value);
