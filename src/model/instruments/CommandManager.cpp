@@ -312,6 +312,7 @@ void CommandManager::GoOneStep(bool& direction, const MoveStep& moveStep) {
         const LayoutHold layout;
         first = moveStep();
         settings = PutPlaces(root, present, *first);
+        LayOutHiddenPanels(root);  // instruments may have been locked or unlocked since
         UpdateLists();
     }
     SelectAgain(root, present, *first);

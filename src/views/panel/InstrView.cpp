@@ -109,10 +109,7 @@ void InstrView::Relayout() {
     if (IsLayoutSuspended() || !mAutoLayout || IsRoot()) return;
     const LayoutSuspension suspended(*this);
     TPoint corner = mRect.GetTopLeft();
-    if (IsMinimized())
-        LayOutHiddenPanels(*mpModule);  // an undo may bring a stack back as large as it was while it was edited
-    else
-        corner += MoveToMargins(*mpModule, mRecord.mPanel);
+    if (!IsMinimized()) corner += MoveToMargins(*mpModule, mRecord.mPanel);
     mOwnSize = GetFittingSize();
     SetPlace({corner.x, corner.y, corner.x + mOwnSize.width, corner.y + mOwnSize.height});
 }

@@ -589,12 +589,16 @@ TEST_F(ControlViews, AMinimisedInstrumentIsAsWideAsLockedWhateverItsStackHasShow
     const std::string unlocked = doc->Save();
     instrument->mpInstr->SetProtected(true);
     EXPECT_EQ(record.mRect.GetWidth(), width);
-    instrument->mpInstr->SetProtected(false);
-    doc->Delete(field);
-    instrument->mpInstr->SetProtected(true);
-    doc->Undo();
-    Tick();
-    EXPECT_EQ(record.mRect.GetWidth(), width);
+    for (const bool isMinimized : {true, false}) {
+        static_cast<InstrData*>(instrument->mpCtrlData)->SetMinimized(isMinimized);
+        instrument->mpInstr->SetProtected(false);
+        doc->Delete(field);
+        instrument->mpInstr->SetProtected(true);
+        doc->Undo();
+        Tick();
+        EXPECT_EQ(record.mRect.GetWidth(), width);
+        EXPECT_LT(stack->mpCtrlData->GetViewData(2)->mRect.GetWidth(), width);
+    }
     Close();
     doc->Open(unlocked);
     Open();
