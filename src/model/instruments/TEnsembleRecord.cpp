@@ -64,15 +64,13 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
         stream.ReadStr(kind);
         if (kind.Text() != "Ensemble") ThrowResourceError(MessageId::kNotAValidFile);
     }
-    if (version >= 98) mSampleRate = DecodeSampleRate(ReadInt(stream), version);
-    mAudioEngine->mMasterLevel = 0;
-    if (version >= 196) {
-        mAudioEngine->SetControlRate(ReadInt(stream));
-        float level = 0, tempo = 120;  // in earlier versions the first word is spare
-        stream.ReadFloat(level).ReadFloat(tempo);
-        if (version == kCurrentFileVersion && std::isfinite(level)) mAudioEngine->mMasterLevel = level;
-        mAudioEngine->SetTempo(std::isfinite(tempo) && tempo > 0 ? tempo : 120, kGuiContext);
-    }
+    mSampleRate = version >= 98 ? DecodeSampleRate(ReadInt(stream), version) : 44100;
+    mAudioEngine->SetControlRate(version >= 196 ? ReadInt(stream) : 400);
+    float level = 0, tempo = 120;
+    if (version >= 196) stream.ReadFloat(level).ReadFloat(tempo);
+    const bool hasLevel = version == kCurrentFileVersion && std::isfinite(level);  // earlier the word is spare
+    mAudioEngine->mMasterLevel = hasLevel ? level : 0;
+    mAudioEngine->SetTempo(std::isfinite(tempo) && tempo > 0 ? tempo : 120, kGuiContext);
     if (version >= 340) ReadDeckSettings(stream);
     mAutomaticLayout = version >= 335 ? ReadInt(stream) : 1;
     mProtected = version >= 339 ? ReadInt(stream) : 0;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/AudioEngine.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TRecordBuffer.h"
 #include "media/tables/TRealArray.h"
@@ -50,6 +51,9 @@ struct OldDocuments : testing::Test {
         auto opened = std::make_unique<TestDocument>();
         MemoryFile stream;
         stream.Attach(MemoryFile::kRead, bytes.data(), static_cast<int64_t>(bytes.size()));
+        opened->ensemble.mSampleRate = 96000;  // of the document before
+        opened->ensemble.mAudioEngine->SetControlRate(1000);
+        opened->ensemble.mAudioEngine->SetTempo(200, kGuiContext);
         opened->ensemble.Clear();
         ReadEnsemble(opened->ensemble, stream);
         opened->ensemble.UpdateModulesFull();
