@@ -212,7 +212,10 @@ void TEnsemble::ForgetModule(TSModul* module) {
     RemoveAll(mSinkModules, module);
     if (mEnsCom) mEnsCom->ForgetModule(module);
     mSentNotes.Forget(module);
-    std::erase_if(mPressed, [=](const PressedControl& pressed) { return pressed.parameter->module == module; });
+    {
+        const std::lock_guard noKeys(mLock);
+        std::erase_if(mPressed, [=](const PressedControl& pressed) { return pressed.parameter->module == module; });
+    }
     if (mEventLoopModule == module) mEventLoopModule = nullptr;
     if (mVoiceReductionCursor == module) mVoiceReductionCursor = nullptr;
     if (mPasteTarget == module) mPasteTarget = nullptr;
