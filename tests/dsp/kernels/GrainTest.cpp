@@ -157,24 +157,32 @@ TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
     }
 }
 
-// From its first beat on, at whatever moment between two ticks it was switched on.
+// From its first beat on, at whatever moment between two ticks it was switched on. Its clock may be slower than the
+// song.
 TEST(BeatLoop, SoundsAfterAMuteAsIfItHadPlayedOn) {
-    for (int32_t pause = 20000; pause < 26000; pause += 459) {
-        const auto play = [&](bool mutes) {
-            Media patch(ModuleType::kBeatLoop);
-            patch.AddSample(Media::Make(90000, [](int32_t i) { return 0.1 + i / 1e5; }));
-            patch.Wire(patch.doc.Add(ModuleType::kClock), "Clk");
-            patch.doc.ensemble.mAudioEngine->ClockRestart(kGuiContext);
-            patch.Play(30000);
-            if (mutes) patch.out->SetMute(true), patch.doc.ensemble.UpdateModulesFull();
-            patch.Play(pause);
-            if (mutes) patch.out->SetMute(false), patch.doc.ensemble.UpdateModulesFull();
-            return patch.Play(8000);
-        };
-        const Media::Sound sound = play(true), whole = play(false);
-        const auto begin = std::find_if(sound.begin(), sound.end(), [](float x) { return x > 0.01f; }) - sound.begin();
-        ASSERT_LT(begin, 4000) << pause;
-        for (size_t i = begin + 400; i < sound.size(); ++i) ASSERT_NEAR(sound[i], whole[i], 0.01) << pause << ", " << i;
+    for (const int32_t ticks : {1, 3}) {
+        for (int32_t pause = 20000; pause < 26000; pause += 459) {
+            const auto play = [&](bool mutes) {
+                Media patch(ModuleType::kBeatLoop);
+                patch.AddSample(Media::Make(90000, [](int32_t i) { return 0.1 + i / 1e5; }));
+                TSModul* const clock = patch.doc.Add(ModuleType::kSyncPulse);
+                clock->mSyncA = ticks;
+                clock->mSyncB = 1;
+                patch.Wire(clock, "Clk");
+                patch.doc.ensemble.mAudioEngine->ClockRestart(kGuiContext);
+                patch.Play(30000 * ticks);
+                if (mutes) patch.out->SetMute(true), patch.doc.ensemble.UpdateModulesFull();
+                patch.Play(pause * ticks);
+                if (mutes) patch.out->SetMute(false), patch.doc.ensemble.UpdateModulesFull();
+                return patch.Play(8000 * ticks);
+            };
+            const Media::Sound sound = play(true), whole = play(false);
+            const auto begin =
+                std::find_if(sound.begin(), sound.end(), [](float x) { return x > 0.01f; }) - sound.begin();
+            ASSERT_LT(begin, 4000 * ticks) << pause;
+            for (size_t i = begin + 400 * ticks; i < sound.size(); ++i)
+                ASSERT_NEAR(sound[i], whole[i], 0.01) << ticks << ", " << pause << ", " << i;
+        }
     }
 }
 

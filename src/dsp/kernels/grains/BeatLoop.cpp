@@ -83,7 +83,7 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mSinceTick, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
-        voice.mTickInterval = static_cast<int32_t>(1 / std::max(ticksPerSample, 1e-6));
+        voice.mTickInterval = static_cast<int32_t>(std::max(voice.mDistance, 1) / std::max(ticksPerSample, 1e-6));
     }
     const int32_t expected = voice.mTickInterval;
     voice.mHasPaused = !voice.mHasPaused && interval > 2 * expected;
