@@ -37,6 +37,7 @@ int32_t SongPlace::CountSteps(EventVoice v) {
         if (mDistance) return RoundToInt(static_cast<float>(passed) / static_cast<float>(mDistance));
         const int32_t begin = last < 0 ? static_cast<int32_t>(std::ceil(engine.mStartClock)) - 1 : last;
         if (mWaited) mWaited = std::max(position - begin, 0);
+        if (last == 0) mWaited = 1;  // it has begun with the song, which has moved within its first step
         return 1;
     }
     const int32_t waited = std::exchange(mWaited, 0);

@@ -9,7 +9,7 @@ class EventVoice;
 // moves without being played, and finds its step again after it has stood still.
 struct SongPlace {
     int32_t mSteps = 0;        // since its reset, or in this round
-    int32_t mLastPulse = 0;    // clock position
+    int32_t mLastPulse = -1;   // clock position
     int32_t mDistance = 0;     // from one pulse to the next; 0: not known yet
     int32_t mWaited = 0;       // for the first pulse, when it came in late: the second tells it its step
     int32_t mMoves = 0;        // the song's, at the last pulse; 0: that wasn't the song's, or it has stood still since

@@ -174,6 +174,8 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
          }},
         {"start", start},
         {"stopped within a pulse", start},
+        {"on from its first tick", [&] { start(), machine.Play(2, 120), locate(100); }},
+        {"a pause within the first step", [&] { start(), machine.Play(4, 120), rest(60); }},
         {"after one tick", [&] { start(), machine.Play(1, 120), start(); }},
         {"a pause of the sound", [&] { rest(60); }},
         {"a short one", [&] { rest(7); }},
