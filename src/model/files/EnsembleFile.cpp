@@ -178,8 +178,6 @@ void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
 void BuildDefaultEnsemble(TEnsemble& ensemble) {
     TSModul* root = ensemble.mRoot;
     root->InitEnsembleRoot();
-    ensemble.mSampleRate = 44100;
-    ensemble.mAudioEngine->SetControlRate(400);
     ApplyTuningAndLevel(root->mpInstr, 0);
     for (int32_t type : {ModuleType::kAudioIn, ModuleType::kAudioOut}) {
         TSModul* module = root->InsertNewChild(type, type == ModuleType::kAudioIn ? 4 : 3);

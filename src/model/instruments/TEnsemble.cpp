@@ -9,7 +9,6 @@
 #include "core/model/Studio.h"
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
-#include "engine/decks/EngineDecks.h"
 #include "engine/decks/TMFPlayer.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
@@ -159,15 +158,9 @@ void TEnsemble::Clear() {
         mRoot->ReleaseRuntime();
         delete mRoot->mpInstr;
         mRoot->mpInstr = nullptr;
-        mPanelsetStore->Reset();
+        ResetSettings();
         mApp->RefreshPanelsets();
     }
-    // Files of old versions say nothing of these. What plays or records goes on.
-    mAudioEngine->mpDecks->SetSettings({});
-    mPlayDeck->SetLoop(false);
-    mPlayDeck->RestoreFile("");
-    mRecordDeck->SetLoop(false);
-    mRecordDeck->RestoreFile("");
     mRoot->mId = 0;
     mNextModuleId = 1;
     mEventLoopModule = nullptr;

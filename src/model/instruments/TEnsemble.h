@@ -339,6 +339,7 @@ private:
     bool ApplyLearn(const LearnRequest& request);
     void ApplyRequests();
     void ReportEventLoop(TSModul* module);
+    void ResetSettings();
     void ReadDeckSettings(TInOut& stream);
     void ReadOldInstruments(TInOut& stream, int32_t version, int32_t count);
     void ReadLegacyWindowLayouts(TInOut& stream, int32_t version);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/AudioEngine.h"
+#include "engine/decks/EngineDecks.h"
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TRecordDeck.h"
 #include "gp/BinaryStream.h"
@@ -43,6 +44,24 @@ ZA::GP::BinaryStream SameStorage(TInOut& stream) {
 
 }  // namespace
 
+// The settings of a new document. Files of old versions don't say all of them.
+void TEnsemble::ResetSettings() {
+    mSampleRate = 44100;
+    mAudioEngine->SetControlRate(400);
+    mAudioEngine->mMasterLevel = 0;
+    mAudioEngine->SetTempo(120, kGuiContext);
+    mAudioEngine->mpDecks->SetSettings({});  // what plays or records goes on
+    mPlayDeck->SetLoop(false);
+    mPlayDeck->RestoreFile("");
+    mRecordDeck->SetLoop(false);
+    mRecordDeck->RestoreFile("");
+    mAutomaticLayout = 1;
+    mProtected = mTempoBySnapshot = mLegacyModeOff = 0;
+    std::ranges::fill(mStoredValues, -1.0f);
+    mWindowLayouts = {};
+    mPanelsetStore->Reset();
+}
+
 // ---- Read
 
 uint32_t TEnsemble::ReadVersionWord(TInOut& stream) {
@@ -64,21 +83,21 @@ void TEnsemble::ReadEnsembleRecord(TInOut& stream) {
         stream.ReadStr(kind);
         if (kind.Text() != "Ensemble") ThrowResourceError(MessageId::kNotAValidFile);
     }
-    mSampleRate = version >= 98 ? DecodeSampleRate(ReadInt(stream), version) : 44100;
-    mAudioEngine->SetControlRate(version >= 196 ? ReadInt(stream) : 400);
-    float level = 0, tempo = 120;
-    if (version >= 196) stream.ReadFloat(level).ReadFloat(tempo);
-    const bool hasLevel = version == kCurrentFileVersion && std::isfinite(level);  // earlier the word is spare
-    mAudioEngine->mMasterLevel = hasLevel ? level : 0;
-    mAudioEngine->SetTempo(std::isfinite(tempo) && tempo > 0 ? tempo : 120, kGuiContext);
+    if (version >= 98) mSampleRate = DecodeSampleRate(ReadInt(stream), version);
+    if (version >= 196) {
+        mAudioEngine->SetControlRate(ReadInt(stream));
+        float level = 0, tempo = 0;  // in earlier versions the first word is spare
+        stream.ReadFloat(level).ReadFloat(tempo);
+        if (version == kCurrentFileVersion && std::isfinite(level)) mAudioEngine->mMasterLevel = level;
+        if (std::isfinite(tempo) && tempo > 0) mAudioEngine->SetTempo(tempo, kGuiContext);
+    }
     if (version >= 340) ReadDeckSettings(stream);
-    mAutomaticLayout = version >= 335 ? ReadInt(stream) : 1;
-    mProtected = version >= 339 ? ReadInt(stream) : 0;
+    if (version >= 335) mAutomaticLayout = ReadInt(stream);
+    if (version >= 339) mProtected = ReadInt(stream);
     if (version >= 232) stream.ReadInt32Array(reinterpret_cast<int32_t*>(mStoredValues), kNumStoredValues);
     if (version >= 310) ReadWindowLayouts(stream, version);
     if (version < 100) ReadOldInstruments(stream, version, instruments);
-    mTempoBySnapshot = version >= 348 && ReadInt(stream);
-    mLegacyModeOff = 0;
+    if (version >= 348) mTempoBySnapshot = ReadInt(stream) != 0;
     if (version >= 358) {
         const int32_t legacy = ReadInt(stream);
         mLegacyModeOff = version >= 405 && legacy == 0;
@@ -204,7 +223,6 @@ bool TEnsemble::ReadWindowLayoutSet(ZA::GP::BinaryStream& stream) {
 }
 
 void TEnsemble::ReadWindowLayouts(TInOut& stream, int32_t version) {
-    mWindowLayouts = {};
     if (version < 409) {
         ReadLegacyWindowLayouts(stream, version);
         return;

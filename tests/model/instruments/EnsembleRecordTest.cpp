@@ -49,8 +49,13 @@ TEST(EnsembleRecord, HoldsTheDocumentsSettings) {
     to.Add("Macro");
     EXPECT_EQ(Write(to.ensemble), record);
 
+    to.ensemble.mProtected = to.ensemble.mTempoBySnapshot = 1;
+    to.ensemble.mAutomaticLayout = 0;
     to.ensemble.Clear();
     to.ensemble.Clear();  // as before every document
+    TestDocument fresh;
+    fresh.ensemble.mLegacyModeOff = 0;
+    EXPECT_EQ(Write(to.ensemble), Write(fresh.ensemble)) << "nothing is left of the document before";
     std::minstd_rand random(1);
     for (int32_t i = 0; i < 1000; ++i) {  // every end and every kind of damage gives a message
         std::string damaged = record.substr(0, i % 2 ? random() % record.size() : record.size());
