@@ -97,6 +97,7 @@ void ModuleRuntimeRecord::AllocateState() {
     mCacheLength = mNumCachedOutputs ? LargestFanOutVoices() : 0;
     mNumCacheGroups = GroupsOf(mCacheLength);
     mNumGroups = mNumVoices == 1 ? 0 : GroupsOf(mNumVoices);
+    const int32_t lanes = mNumVoices == 1 ? 1 : mNumGroups * kLanes;
     if (mpModule->IsCoreCell()) {
         if (!GetCoreState()) AllocateCoreState();
     } else if (mNumVoices > 1) {
@@ -119,7 +120,7 @@ void ModuleRuntimeRecord::AllocateState() {
             for (int32_t k = 0; k < mNumStateWords; ++k)
                 static_cast<float**>(mpState)[k] = first + size_t(k) * mNumGroups * kLanes;
         }
-        mpVoiceStates = MakeVoiceStates(mpModule, mNumVoices == 1 ? 1 : mNumGroups * kLanes);
+        mpVoiceStates = MakeVoiceStates(mpModule, lanes);
     }
     for (int32_t i = 0; i < mpModule->mNumOutPorts; ++i) {
         TOutPort* output = mpModule->mppOutPort[i];
@@ -127,6 +128,7 @@ void ModuleRuntimeRecord::AllocateState() {
         if (list < 0) continue;
         mpOutputLists[list].fanOutRank = FanOutRank(output);
         mpOutputLists[list].outputCache = FanOutBuffer(mpOutputLists[list].fanOutRank);
+        output->MakeTimes(lanes);
         mpOutputLists[list].output = output;
         mpOutputLists[list].outputWord = output->mSlot;
     }

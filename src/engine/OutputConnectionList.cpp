@@ -1,7 +1,6 @@
 #include "engine/OutputConnectionList.h"
 
 #include "engine/ModuleRuntimeRecord.h"
-#include "engine/routines/Routines.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -21,18 +20,16 @@ void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, Even
     to.mHandler(to.mpDestRecord, voice, value, ctx);
 }
 
-// Calls one handler for one voice. Threads other than the audio thread hold the ensemble's lock around modules that
-// need it, and give it up first when the audio thread waits for it.
-static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
-    const TSModul* module = to.mpDestRecord->mpModule;
-    TEnsemble& ensemble = *module->mpEnsemble;
-    const auto call = [&] {
-        if (ensemble.mReplayDepth)
-            TellAgain(to, voice, value, ctx);
-        else
-            to.mHandler(to.mpDestRecord, voice, value, ctx);
-    };
-    if (ctx == kAudioContext) return call();
+static void Call(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
+    if (to.mpDestRecord->mpModule->mpEnsemble->mReplayDepth) return TellAgain(to, voice, value, ctx);
+    to.mHandler(to.mpDestRecord, voice, value, ctx);
+}
+
+// Threads other than the audio thread hold the ensemble's lock around modules that need it, and give it up first when
+// the audio thread waits for it.
+static void CallWithLock(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
+    const TSModul& module = *to.mpDestRecord->mpModule;
+    TEnsemble& ensemble = *module.mpEnsemble;
     std::atomic<int32_t>& state = ensemble.mLockState[ctx];
     if (ensemble.mLockState[kAudioContext] == TEnsemble::kWaiting && state == TEnsemble::kHolding) {
         ensemble.mLock.Leave();
@@ -40,35 +37,30 @@ static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float va
         ensemble.mLock.Enter();
         state = TEnsemble::kHolding;
     }
-    if (!module->mNeedsEnsembleLock) return call();
+    if (!module.mNeedsEnsembleLock) return Call(to, voice, value, ctx);
     const EnsembleLock lock(ensemble, ctx, TEnsemble::kHolding);
-    call();
+    Call(to, voice, value, ctx);
 }
 
-// Two threads at once may take the same time. Every event takes one, so a locked counter would be dear.
-int64_t GetNextTime() {
-    static std::atomic<int64_t> last{0};
-    const int64_t next = last.load(std::memory_order_relaxed) + 1;
-    last.store(next, std::memory_order_relaxed);
-    return next;
+static void CallHandler(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx) {
+    if (ctx == kAudioContext)
+        Call(to, voice, value, ctx);
+    else
+        CallWithLock(to, voice, value, ctx);
 }
 
-// What is said in an edit is as old as what the module hears.
-static void NoteTime(TOutPort& output, EventContext ctx) {
-    const TSModul& module = *output.mpModule;
-    if (!module.mpEnsemble->IsEdit(ctx)) return output.mSpokenAt.store(GetNextTime(), std::memory_order_relaxed);
-    if (RoutinesOf(module.mType).notesTime) return;
-    for (int32_t i = 0; i < module.mNumInPorts; ++i)
-        if (const TOutPort* const source = module.mppInPort[i]->GetFeedingOutput())
-            output.mSpokenAt = std::max(output.mSpokenAt.load(), source->mSpokenAt.load());
+static void NoteTime(TOutPort& output, int32_t voice, EventContext ctx) {
+    TEnsemble& ensemble = *output.mpModule->mpEnsemble;
+    if (ensemble.IsEdit(ctx)) return output.RepeatInEdit(voice);
+    output.mSpokenAt[voice].store(ensemble.TakeNextTime(ctx), std::memory_order_relaxed);
 }
 
 // Walks the connections in order. An event that comes back to a module that is still receiving ends the walk where
 // loops are not allowed; where they nest without end, it ends the walks around this one too.
 template <class Deliver>
-static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Deliver deliver) {
+static void ForEachDestination(OutputConnectionList& list, int32_t voice, EventContext ctx, Deliver deliver) {
     const EventCascade cascade;
-    if (list.output) NoteTime(*list.output, ctx);
+    if (list.output) NoteTime(*list.output, voice, ctx);
     for (size_t i = 0; i < list.connections.size() && !cascade.IsStopped(); ++i) {
         const OutputConnectionEntry to = list.connections[i];
         TSModul* module = to.mpDestRecord->mpModule;
@@ -94,7 +86,7 @@ static void ForEachDestination(OutputConnectionList& list, EventContext ctx, Del
 }
 
 void OutputConnectionList::SendToVoice(float value, int32_t voice, EventContext ctx) {
-    ForEachDestination(*this, ctx, [&](const OutputConnectionEntry& to) {
+    ForEachDestination(*this, voice, ctx, [&](const OutputConnectionEntry& to) {
         if (queued)
             to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);
         else if (voice < to.mpDestRecord->mNumVoices)
@@ -103,7 +95,7 @@ void OutputConnectionList::SendToVoice(float value, int32_t voice, EventContext 
 }
 
 void OutputConnectionList::SendToAllVoices(float value, EventContext ctx) {
-    ForEachDestination(*this, ctx, [&](const OutputConnectionEntry& to) {
+    ForEachDestination(*this, 0, ctx, [&](const OutputConnectionEntry& to) {
         for (int32_t voice = 0; voice < to.mpDestRecord->mNumVoices; ++voice) {
             if (queued)
                 to.mpPort->mpEventQueue->Post(to.mpPort, voice, value);

@@ -15,8 +15,6 @@ struct OutputConnectionEntry {
 // What is told again starts nothing. But a gate that an edit or a snapshot has closed ends its note.
 void TellAgain(const OutputConnectionEntry& to, int32_t voice, float value, EventContext ctx);
 
-int64_t GetNextTime();  // for what is said now (TOutPort::mSpokenAt)
-
 // The connections of one event output.
 struct OutputConnectionList {
     std::vector<OutputConnectionEntry> connections;

@@ -267,6 +267,31 @@ TEST(GrowingPorts, OfAMergeHearARouterAsOldAsWhatItPasses) {
     }
 }
 
+// The first voice hears the knob last, the second its note.
+TEST(GrowingPorts, OfAMergeOfNotesAndAKnobSayWhatWasSaidLastInEachVoice) {
+    for (int32_t i = 0; i < 2 * 2; ++i) {
+        const bool isUndone = i % 2, isStruckMeanwhile = i / 2;
+        SCOPED_TRACE(std::string(isStruckMeanwhile ? "struck while it was off" : "") + (isUndone ? ", undone" : ""));
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(2), *const knob = doc.Constant(1, instrument);
+        TSModul* const merge = AddGrown(doc, ModuleType::kMerge, 2, 1, instrument);
+        doc.Wire(doc.Add("NotePitch", instrument), 0, merge, 0);
+        doc.Wire(knob, 0, merge, 1);
+        doc.Hear(merge);
+        PlayKey(doc, true);
+        knob->SetRangeMin(2);
+        const auto strikeSecond = [&] { doc.ensemble.DispatchMidiIn(kPort, kMidiNoteOn, 0, 72, 127, kGuiContext); };
+        if (!isStruckMeanwhile) strikeSecond();
+        doc.ensemble.mCommandManager->Execute(new SetMuteCmd(merge, true));
+        if (isStruckMeanwhile) strikeSecond();
+        if (isUndone)
+            doc.Undo();
+        else
+            doc.ensemble.mCommandManager->Execute(new SetMuteCmd(merge, false));
+        EXPECT_EQ(doc.Heard(), 2 + 72);
+    }
+}
+
 TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
     enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kReplaceKnob, kNumSteps };
     for (int32_t i = 0; i < 2 * kNumSteps; ++i) {

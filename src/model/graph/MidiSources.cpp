@@ -211,8 +211,12 @@ static void FillVoices(TSModul& module) {
     const int32_t latest = module.mType == ModuleType::kOffVelocity      ? master.mLatestEnded
                            : module.mType == ModuleType::kPolyAftertouch ? own.mLatestPressed
                                                                          : master.GetLatest();
-    for (int32_t i = 0; i < record.mNumVoices; ++i)
-        record.Word(0)[i] = ValueOfVoice(module, record.mNumVoices == 1 ? latest : i);
+    for (int32_t i = 0; i < record.mNumVoices; ++i) {
+        const int32_t voice = record.mNumVoices == 1 ? latest : i;
+        record.Word(0)[i] = ValueOfVoice(module, voice);
+        std::atomic<int64_t>& time = module.mppOutPort[0]->mSpokenAt[i];
+        time = std::max(time.load(), master.mBegunAt[voice]);
+    }
     record.mSettledVoices = 0;
 }
 

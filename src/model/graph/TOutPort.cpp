@@ -1,10 +1,13 @@
 #include "model/graph/TOutPort.h"
 
+#include "engine/ModuleRuntimeRecord.h"
+#include "engine/routines/Routines.h"
 #include "model/catalogue/ModuleDefinition.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/Wire.h"
+#include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TInstr.h"
 
 TOutPort::~TOutPort() {
@@ -23,6 +26,27 @@ TOutPort::~TOutPort() {
         target->mpFeedingList->Remove(connection);
         delete connection;
     }
+}
+
+std::atomic<int64_t>& TOutPort::SpokenAt(int32_t voice) {
+    const bool isOne = !(mKind & 1) || !mpModule->mpMem || mpModule->mpMem->mNumVoices == 1;
+    return mSpokenAt[isOne ? 0 : std::min<size_t>(voice, mSpokenAt.size() - 1)];
+}
+
+void TOutPort::RepeatInEdit(int32_t voice) {
+    if (RoutinesOf(mpModule->mType).notesTime) return;
+    std::atomic<int64_t>& time = mSpokenAt[voice];
+    for (int32_t i = 0; i < mpModule->mNumInPorts; ++i)
+        if (TOutPort* const source = mpModule->mppInPort[i]->GetFeedingOutput())
+            time = std::max(time.load(), source->SpokenAt(voice).load());
+}
+
+void TOutPort::MakeTimes(int32_t voices) {
+    if (voices <= std::ssize(mSpokenAt)) return;
+    std::vector<std::atomic<int64_t>> times(voices);
+    const EnsembleLock lock(*mpModule->mpEnsemble, kGuiContext);  // the sound goes on meanwhile
+    for (size_t i = 0; i < times.size(); ++i) times[i] = mSpokenAt[i < mSpokenAt.size() ? i : 0].load();
+    mSpokenAt.swap(times);
 }
 
 int32_t TOutPort::GetIndex() const {

@@ -26,7 +26,13 @@ public:
     int32_t mNumWires = 0;
     int32_t mSlot = -1;  // audio: state word; event: connection list; always the catalogue's
     int32_t mMaxDestVoices = 0;
-    std::atomic<int64_t> mSpokenAt{0};  // later for what has said something later; 0: nothing yet
+
+    // When each voice has spoken last: later for what has said something later, 0: nothing yet. An output that says the
+    // same to all voices has the first one's.
+    std::vector<std::atomic<int64_t>> mSpokenAt = std::vector<std::atomic<int64_t>>(1);
+    std::atomic<int64_t>& SpokenAt(int32_t voice);  // as a module that hears it counts its voices
+    void RepeatInEdit(int32_t voice);               // what is said there is as old as what the module hears
+    void MakeTimes(int32_t voices);
 
     // Set-up
     int32_t GetIndex() const;

@@ -215,7 +215,9 @@ bool CanFollow(const TSModul& module, const DrivenSetting& setting) {
 
 }  // namespace
 
-DrivenSettings::DrivenSettings(const TSModul& root) : mTime(GetNextTime()) { Collect(*root.mpEnsemble->mRoot); }
+DrivenSettings::DrivenSettings(const TSModul& root) : mTime(root.mpEnsemble->TakeNextTime(kGuiContext)) {
+    Collect(*root.mpEnsemble->mRoot);
+}
 
 DrivenSettings::State& DrivenSettings::Note(TSModul& holder, const DrivenSetting& setting) {
     const auto [at, isNew] = mStates.try_emplace({&holder, &setting});

@@ -133,7 +133,14 @@ public:
     bool mIsEdit = false;                 // during an update: nothing starts by itself but what was opened
     std::atomic<int32_t> mNumReplays{0};  // that all modules have heard
     std::atomic<TSModul*> mEventLoopModule{nullptr};
-    int32_t mNestedDeliveries[kNumEventContexts] = {};  // running ones that found their destination busy
+    int32_t mNestedDeliveries[kNumEventContexts] = {};        // running ones that found their destination busy
+    std::atomic<int64_t> mLastTimes[kNumEventContexts] = {};  // that each thread has taken
+    int64_t TakeNextTime(EventContext ctx) {                  // for what is said now (TOutPort::mSpokenAt)
+        int64_t next = 1;
+        for (const auto& last : mLastTimes) next = std::max(next, last.load(std::memory_order_relaxed) + 1);
+        mLastTimes[ctx].store(next, std::memory_order_relaxed);
+        return next;
+    }
     TOutPort* mSoloSource[2] = {};
     TSModul* mAudioInModule = nullptr;
     TSModul* mAudioOutModule = nullptr;

@@ -108,6 +108,7 @@ void VoiceAllocator::NoteOn(int32_t note, float velocity, bool transpose, EventC
         mNote[voice] = played;
         mKey[voice] = key;
         mTurn[voice] = ++mpInstr->mEnsemble->mNumNotes;
+        mBegunAt[voice] = mpInstr->mEnsemble->TakeNextTime(ctx);
         mVelocity[voice] = velocity;
         mKeyIsDown[voice] = true;
         mUnison[voice] = UnisonValue(step);

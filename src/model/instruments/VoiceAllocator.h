@@ -32,7 +32,8 @@ public:
     int32_t mNext[kMaxVoices], mPrev[kMaxVoices];
     int32_t mNote[kMaxVoices];
     int32_t mKey[kMaxVoices] = {};
-    int32_t mTurn[kMaxVoices] = {};  // of its note among all of the ensemble
+    int32_t mTurn[kMaxVoices] = {};     // of its note among all of the ensemble
+    int64_t mBegunAt[kMaxVoices] = {};  // as of outputs (TOutPort::mSpokenAt)
     float mVelocity[kMaxVoices] = {}, mOffVelocity[kMaxVoices] = {};
     int32_t mUnison[kMaxVoices] = {};
     int32_t mSustained[kMaxVoices] = {};

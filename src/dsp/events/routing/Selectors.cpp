@@ -166,8 +166,8 @@ static bool IsHeard(EventVoice v, int32_t input) {
 // What an input says, by its place, and when its source has said that.
 static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
 static int64_t TimeOf(EventVoice v, int32_t place) {
-    const TOutPort* const source = place ? v.Module()->mppInPort[place - 1]->GetFeedingOutput() : nullptr;
-    return source ? source->mSpokenAt.load() : 0;
+    TOutPort* const source = place ? v.Module()->mppInPort[place - 1]->GetFeedingOutput() : nullptr;
+    return source ? source->SpokenAt(v.Index()).load() : 0;
 }
 
 // What was said last by a gate or by anything else. 0: nobody speaks.
@@ -185,7 +185,7 @@ static int32_t FindLast(EventVoice v, bool isGate) {
 
 // In an edit.
 static void Say(EventVoice v, float value) {
-    v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, v.Get<int32_t>(kLast));
+    v.Module()->mppOutPort[0]->SpokenAt(v.Index()) = TimeOf(v, v.Get<int32_t>(kLast));
     if (value != v[kOut]) v.Send(kOut, value);
 }
 
@@ -205,7 +205,7 @@ static bool IsNews(EventVoice v, int32_t place) {
     const TInPort& input = *v.Module()->mppInPort[place - 1];
     TOutPort& source = *input.GetFeedingOutput();
     const bool isWired = &source != input.mpEventQueue->lastSource && !v.Module()->mpEnsemble->IsUndoRedoActive();
-    if (isWired) source.mSpokenAt = GetNextTime();
+    if (isWired) source.SpokenAt(v.Index()) = v.Module()->mpEnsemble->TakeNextTime(v.Context());
     if (last == place) return TimeOf(v, place) >= TimeOf(v, FindLast(v, false));  // it may say an older word again
     return !v.Get<int32_t>(kNote) && (isWired || IsMerge(v)) && TimeOf(v, place) > TimeOf(v, last);
 }
@@ -225,7 +225,8 @@ struct In {
         }
         last = kPlace;
         if (x == 0 || v.EndsGate(0, input)) note = x == 0 ? 0 : kPlace;
-        if (v.Module()->mpEnsemble->IsEdit(v.Context())) v.Module()->mppOutPort[0]->mSpokenAt = TimeOf(v, kPlace);
+        if (v.Module()->mpEnsemble->IsEdit(v.Context()))
+            v.Module()->mppOutPort[0]->SpokenAt(v.Index()) = TimeOf(v, kPlace);
         v.Send(kOut, x);
     }
 };
@@ -334,8 +335,8 @@ static void NotePast(EventVoice v, std::vector<float>& past) {
     for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k) past.push_back(v[k]);
 }
 static void SayAgain(EventVoice v, const float* past, int64_t stepTime) {
-    const TOutPort* const source = v.Module()->mppInPort[1]->GetFeedingOutput();
-    if ((source && source->mSpokenAt > stepTime) || ReadInput(v, 1).value_or(0) != *past) return;
+    TOutPort* const source = v.Module()->mppInPort[1]->GetFeedingOutput();
+    if ((source && source->SpokenAt(v.Index()) > stepTime) || ReadInput(v, 1).value_or(0) != *past) return;
     for (int32_t k = kFirstWay; k < v.Record()->mNumStateWords; ++k)
         if (v[k] != past[k]) v.Send(k, past[k], k - kFirstWay);
 }
