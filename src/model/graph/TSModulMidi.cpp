@@ -140,6 +140,7 @@ void TSModul::RegisterWithInstrument() {
     if (mpDescriptor && mpDescriptor->mPanelViewKind != kNoPanelView && IsPanelControl()) {
         mpInstr->AddControl(this);
         mpInstr->AddAutomationControl(this);
+        mpInstr->ComeBackPressed(this);
     }
     // Otherwise the user's command names the Send and offers it to the Receives.
     if (!mpEnsemble->IsUndoRedoActive() && mpInstr->mStreamMode != TInstr::kReading) return;

@@ -304,13 +304,21 @@ void TInstr::LetGo(TSrcVar* parameter, Holder holder, EventContext ctx) {
     if (wasHeld && !Hold(parameter, holder, false, ctx)) ReleaseControl(*parameter, ctx);
 }
 
+void TInstr::ComeBackPressed(const TSModul* module) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    TSrcVar* const parameter = module->mType == ModuleType::kButton ? module->mpParamX : nullptr;
+    if (!parameter || !IsPressed(parameter)) return;
+    parameter->value = 0.5f;  // as a key presses it
+    parameter->isHeld = true;
+}
+
 void TInstr::LeavePressed(const TSModul* module) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
     for (TSrcVar* parameter : {module->mpParamX, module->mpParamY}) {
         if (!parameter) continue;
         for (const Holder holder : {kMouse, kNetwork})
             std::erase(mEnsemble->mPressed, PressedControl{parameter, holder});
-        if (!IsPressed(parameter)) parameter->value = parameter->GetValueToKeep();
+        parameter->value = parameter->GetValueToKeep();
     }
 }
 

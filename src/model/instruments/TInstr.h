@@ -60,9 +60,10 @@ public:
     int32_t TransposeNote(int32_t note, bool transpose) const;  // limited to 0..127; without transpose as it is
     void StartVoice(int32_t voice, float velocity, EventContext ctx);
     void StopVoice(int32_t voice, float velocity, EventContext ctx);
-    void EndAllNotes(EventContext ctx);        // whatever holds them
-    void ReleasePressed(EventContext ctx);     // what nothing holds any more
-    void LeavePressed(const TSModul* module);  // to whoever can let go of it while it is gone
+    void EndAllNotes(EventContext ctx);           // whatever holds them
+    void ReleasePressed(EventContext ctx);        // what nothing holds any more
+    void LeavePressed(const TSModul* module);     // it goes, and is up until it comes back
+    void ComeBackPressed(const TSModul* module);  // if what has pressed it is still down
     // A control may be held by keys, by controllers, and by these. It comes up with the last of them.
     enum Holder { kMouse = -1, kNetwork = -2, kFirstController = -3 };          // others follow below
     bool Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx);  // true while anything holds it

@@ -475,7 +475,8 @@ TEST(HeldKey, AButtonThatIsGivenBackIsDownWhileItIsHeld) {
     const auto areDown = [&s] { return std::pair(s.button->mpParamX->value > 0, s.pedalled->mpParamX->value > 0); };
     for (const bool isLetGo : {false, true}) {
         hold(true);
-        for (TSModul* button : {s.button, s.pedalled}) s.doc.Delete(button);
+        for (TSModul* button : {s.button, s.pedalled}) button->Select();
+        DeleteSelection(*s.player.mModule);
         if (isLetGo) hold(false);
         while (s.doc.ensemble.CanUndo()) s.doc.Undo();
         EXPECT_EQ(areDown(), std::pair(!isLetGo, !isLetGo));
