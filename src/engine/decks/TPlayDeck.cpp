@@ -99,7 +99,8 @@ void TPlayDeck::RestoreFile(const std::string& path) {
         if (folder.empty() || file.GetType() != ZA::GP::FileName::kFile) continue;
         file.SetFolder(folder);
         if (!file.IsFolder()) continue;
-        SetFolderFromFile(file);
+        const bool playsIt = Decks().player.IsActive() && file.ComparePath(GetFilePath()) == 0;
+        if (!playsIt) SetFolderFromFile(file);  // else it would start again
         break;
     }
     const bool isFound = file.ComparePath(GetFilePath()) == 0;

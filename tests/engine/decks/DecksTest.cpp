@@ -376,6 +376,9 @@ TEST_F(Decks, EachDocumentHasItsOwnFilesAlsoWhenTheyAreMissing) {
         recorder.RestoreFile(found);
         recorder.NewUntitledFile();
         player.Play();
+        Heard();
+        player.RestoreFile(found);
+        EXPECT_GT(player.GetStatus().position, 0) << "it doesn't start again";
         recorder.Record();
         player.RestoreFile(other);
         recorder.RestoreFile(other);
