@@ -100,17 +100,17 @@ TEST(PitchFormer, SetsPitchAndFormantApart) {
     }
 }
 
-// A short pulse on each 16th, louder each time.
-static Media::Sound SixteenPulses() {
+// A pulse on each 16th, louder each time.
+static Media::Sound SixteenPulses(int32_t length) {
     constexpr int32_t kRecorded16th = 5000;
     return Media::Make(16 * kRecorded16th,
-                       [](int32_t i) { return i % kRecorded16th < 50 ? 0.05 * (1 + i / kRecorded16th) : 0; });
+                       [=](int32_t i) { return i % kRecorded16th < length ? 0.05 * (1 + i / kRecorded16th) : 0; });
 }
 
 TEST(BeatLoop, PutsEveryBeatOnTheClock) {
     for (const int32_t tick : {600, 1000}) {
         Media patch(ModuleType::kBeatLoop);
-        patch.AddSample(SixteenPulses());
+        patch.AddSample(SixteenPulses(50));
         patch.Set({{"St", 4}, {"LL", 8}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
         EXPECT_LT(Media::Peak(patch.Play(tick)), 1e-6f);
         for (const int expected : {4, 5, 6, 7, 0, 1}) {
@@ -135,7 +135,7 @@ TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
     constexpr int32_t kTick = 800;
     for (int32_t stop = 1; stop <= 6; ++stop) {
         Media patch(ModuleType::kBeatLoop);
-        patch.AddSample(SixteenPulses());
+        patch.AddSample(SixteenPulses(1000));
         patch.Set({{"St", 0}, {"Pan", -1}, {"Clk", 0}, {"Rst", 1}});
         const auto playTicks = [&](int32_t ticks) {
             Media::Sound sound;
@@ -153,7 +153,8 @@ TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
         patch.Set("Clk", 1);
         patch.Play(kTick / 4);
         patch.Set("Rst", 1);
-        EXPECT_NEAR(playTicks(1)[20], 0.05, 1e-3) << stop;
+        const Media::Sound first = playTicks(1);
+        for (const int32_t i : {20, kTick - 50}) EXPECT_NEAR(first[i], 0.05, 1e-3) << stop;
     }
 }
 

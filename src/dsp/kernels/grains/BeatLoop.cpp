@@ -86,8 +86,8 @@ void BeatLoopState::Clock(EventVoice v, float value) {
         voice.mTickInterval = static_cast<int32_t>(std::max(voice.mDistance, 1) / std::max(ticksPerSample, 1e-6));
     }
     const int32_t expected = voice.mTickInterval;
-    voice.mHasPaused = !voice.mHasPaused && interval > 2 * expected;
-    if (!voice.mHasPaused) voice.mTickInterval = interval;
+    voice.mWasOutOfTime = !voice.mWasOutOfTime && (interval > 2 * expected || interval <= expected / 2);
+    if (!voice.mWasOutOfTime) voice.mTickInterval = interval;
     if (tick == 0 || tick % kTicksPer16th == kLead) {
         const int32_t reached = std::exchange(voice.mReached, kNowhere);
         voice.ApplyLoop(v);

@@ -10,7 +10,7 @@ struct BeatLoopState : GrainChain, SongPlace {
     static constexpr int32_t kLongAgo = 1 << 20;
 
     int64_t mSinceTick = kLongAgo;  // samples
-    int32_t mTickInterval = 0;      // without a pause; 0: no tick has come
+    int32_t mTickInterval = 0;      // while the clock goes on; 0: no tick has come
 
     void Reinit(EventVoice v);
     void WatchClock() {
@@ -43,7 +43,7 @@ private:
     int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
     bool mShowEntryPending = false;
     bool mIsSounding = false;
-    bool mHasPaused = false;  // the clock, before its last tick; two long intervals in a row are a slow tempo
+    bool mWasOutOfTime = false;  // the last tick: the clock has paused or begun anew; two in a row are another tempo
 };
 
 template <Interpolation quality, bool stereo>
