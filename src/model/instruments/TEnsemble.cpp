@@ -263,7 +263,8 @@ void TEnsemble::SetProtected(bool on) {
 
 void TEnsemble::MarkChanged() {
     ++mNumMarks;
-    if (IsGuiThread() && mLoadState != kLoading && !mCommandManager->IsInStep()) SetModifiedOutsideHistory(true, true);
+    if (!IsGuiThread() || mClearing || mLoadState == kLoading || mCommandManager->IsInStep()) return;
+    SetModifiedOutsideHistory(true, true);
 }
 
 void TEnsemble::MarkMoved(EventContext ctx) {

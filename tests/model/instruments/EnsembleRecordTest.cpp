@@ -51,7 +51,9 @@ TEST(EnsembleRecord, HoldsTheDocumentsSettings) {
 
     to.ensemble.mProtected = to.ensemble.mTempoBySnapshot = 1;
     to.ensemble.mAutomaticLayout = 0;
+    to.ensemble.SetModifiedOutsideHistory(false, true);
     to.ensemble.Clear();
+    EXPECT_TRUE(to.ensemble.IsUnmodified());
     to.ensemble.Clear();  // as before every document
     TestDocument fresh;
     fresh.ensemble.mLegacyModeOff = 0;
