@@ -107,6 +107,7 @@ static Media::Sound SixteenPulses(int32_t length) {
                        [=](int32_t i) { return i % kRecorded16th < length ? 0.05 * (1 + i / kRecorded16th) : 0; });
 }
 
+// Also on one that begins at half its speed.
 TEST(BeatLoop, PutsEveryBeatOnTheClock) {
     for (const int32_t tick : {600, 1000}) {
         Media patch(ModuleType::kBeatLoop);
@@ -116,7 +117,7 @@ TEST(BeatLoop, PutsEveryBeatOnTheClock) {
         for (const int expected : {4, 5, 6, 7, 0, 1}) {
             for (int i = 0; i < 6; ++i) {
                 patch.Set("Clk", 1);
-                const Media::Sound sound = patch.Play(tick);
+                const Media::Sound sound = patch.Play(expected == 4 && i < 2 ? 2 * tick : tick);
                 if (i == 0) {
                     EXPECT_NEAR(sound[20], 0.05 * (1 + expected), 1e-3) << tick;
                     EXPECT_EQ(patch.Get("P16"), expected);

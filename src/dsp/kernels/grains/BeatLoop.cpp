@@ -86,9 +86,10 @@ void BeatLoopState::Clock(EventVoice v, float value) {
         voice.mTickInterval = static_cast<int32_t>(std::max(voice.mDistance, 1) / std::max(ticksPerSample, 1e-6));
     }
     const int32_t expected = voice.mTickInterval;
-    voice.mWasOutOfTime = !voice.mWasOutOfTime && (interval > 2 * expected || interval <= expected / 2);
+    const bool isAhead = tick % kTicksPer16th == kLead;  // of its beat, so a faster tempo counts at once
+    voice.mWasOutOfTime = !voice.mWasOutOfTime && (interval > 2 * expected || (interval <= expected / 2 && !isAhead));
     if (!voice.mWasOutOfTime) voice.mTickInterval = interval;
-    if (tick == 0 || tick % kTicksPer16th == kLead) {
+    if (tick == 0 || isAhead) {
         const int32_t reached = std::exchange(voice.mReached, kNowhere);
         voice.ApplyLoop(v);
         v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
@@ -97,7 +98,7 @@ void BeatLoopState::Clock(EventVoice v, float value) {
         if (voice.mPos16 == reached && isOnTime && voice.Select(v) == voice.mEntry)
             voice.EndFade();
         else
-            voice.StartSixteenth(v, tick != 0);
+            voice.StartSixteenth(v, isAhead);
     } else if (tick % kTicksPer16th == 0) {
         v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
         if (voice.mIsSounding)
