@@ -159,6 +159,20 @@ TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
     }
 }
 
+TEST(BeatLoop, HasTheBeatToWhichTheSongJumps) {
+    for (int32_t pause = 20000; pause < 26000; pause += 459) {
+        Media patch(ModuleType::kBeatLoop);
+        patch.AddSample(SixteenPulses(1000));
+        patch.Set("Pan", -1);
+        patch.Wire(patch.doc.Add(ModuleType::kClock), "Clk");
+        AudioEngine& engine = *patch.doc.ensemble.mAudioEngine;
+        engine.ClockRestart(kGuiContext);
+        patch.Play(pause);
+        engine.SetSongPosition(8 * 6, true, kGuiContext);
+        EXPECT_NEAR(patch.Play(1000)[900], 0.45, 0.05) << pause;
+    }
+}
+
 // From its first beat on, at whatever moment between two ticks it was switched on. Its clock may be slower than the
 // song.
 TEST(BeatLoop, SoundsAfterAMuteAsIfItHadPlayedOn) {

@@ -64,8 +64,8 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     mFadePhase = 1;
 }
 
-// To this tick, which may not be the next one. The position is half a 16th ahead.
-void BeatLoopState::MoveOn(EventVoice v) {
+// To this tick, and tells whether that is the next one. The position is half a 16th ahead.
+bool BeatLoopState::MoveOn(EventVoice v) {
     const auto positionAt = [](int32_t tick) { return (tick + kLead) / kTicksPer16th; };
     const int32_t last = mSteps - 1;
     mSteps = std::max(last + CountSteps(v), 0);
@@ -73,12 +73,13 @@ void BeatLoopState::MoveOn(EventVoice v) {
         mPos16 += positionAt(mSteps) - positionAt(last);
     else
         mPos16 = TruncToInt32(v.Input(kStart)) + positionAt(mSteps);
+    return mSteps == last + 1;
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    voice.MoveOn(v);
+    const bool isNext = voice.MoveOn(v);
     const int32_t tick = voice.mSteps;
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mSinceTick, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
@@ -101,10 +102,10 @@ void BeatLoopState::Clock(EventVoice v, float value) {
             voice.StartSixteenth(v, isAhead);
     } else if (tick % kTicksPer16th == 0) {
         v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        if (voice.mIsSounding)
+        if (voice.mIsSounding && isNext)
             voice.EndFade();
         else
-            voice.StartSixteenth(v, false);  // the clock has paused since it was due
+            voice.StartSixteenth(v, false);  // the clock has paused since it was due, or the song has moved here
     }
     voice.mSteps = tick + 1;
 }

@@ -31,7 +31,7 @@ private:
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
     int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
-    void MoveOn(EventVoice v);
+    bool MoveOn(EventVoice v);
     void Silence();
     void EndFade() {
         mFadePhase = 1;
