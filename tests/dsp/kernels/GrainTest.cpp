@@ -173,6 +173,21 @@ TEST(BeatLoop, HasTheBeatToWhichTheSongJumps) {
     }
 }
 
+TEST(BeatLoop, HasNoSeamWhereTheSongJumpsToTheBeatThatIsDue) {
+    constexpr int32_t kBar = 88200;
+    for (const float bars : {0, 4}) {
+        Media patch(ModuleType::kBeatLoop);
+        patch.AddSample(Media::Make(kBar, [](int32_t) { return 0.1; }));
+        patch.Set("Pan", -1);
+        patch.Wire(patch.doc.Add(ModuleType::kClock), "Clk");
+        AudioEngine& engine = *patch.doc.ensemble.mAudioEngine;
+        engine.ClockRestart(kGuiContext);
+        patch.Play(kBar - 20);
+        engine.SetSongPosition(bars * 96, true, kGuiContext);
+        EXPECT_LT(Media::Peak(patch.Play(1000)), 0.101f) << bars;
+    }
+}
+
 // From its first beat on, at whatever moment between two ticks it was switched on. Its clock may be slower than the
 // song.
 TEST(BeatLoop, SoundsAfterAMuteAsIfItHadPlayedOn) {

@@ -64,8 +64,12 @@ void BeatLoopState::StartSixteenth(EventVoice v, bool isAhead) {
     mFadePhase = 1;
 }
 
-// To this tick, and tells whether that is the next one. The position is half a 16th ahead.
-bool BeatLoopState::MoveOn(EventVoice v) {
+void BeatLoopState::NoteReached() {
+    if (mSteps) mReached = mIsSounding && mSteps % kTicksPer16th == 0 ? mPos16 : kNowhere;
+}
+
+// To this tick, which may not be the next one. The position is half a 16th ahead.
+void BeatLoopState::MoveOn(EventVoice v) {
     const auto positionAt = [](int32_t tick) { return (tick + kLead) / kTicksPer16th; };
     const int32_t last = mSteps - 1;
     mSteps = std::max(last + CountSteps(v), 0);
@@ -73,14 +77,16 @@ bool BeatLoopState::MoveOn(EventVoice v) {
         mPos16 += positionAt(mSteps) - positionAt(last);
     else
         mPos16 = TruncToInt32(v.Input(kStart)) + positionAt(mSteps);
-    return mSteps == last + 1;
 }
 
 void BeatLoopState::Clock(EventVoice v, float value) {
     if (!(value > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    const bool isNext = voice.MoveOn(v);
+    voice.NoteReached();
+    const int32_t next = voice.mSteps, reached = std::exchange(voice.mReached, kNowhere);
+    voice.MoveOn(v);
     const int32_t tick = voice.mSteps;
+    const bool isAtBeat = tick % kTicksPer16th == 0;
     const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mSinceTick, 0), kLongAgo));
     if (!voice.mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
@@ -90,22 +96,22 @@ void BeatLoopState::Clock(EventVoice v, float value) {
     const bool isAhead = tick % kTicksPer16th == kLead;  // of its beat, so a faster tempo counts at once
     voice.mWasOutOfTime = !voice.mWasOutOfTime && (interval > 2 * expected || (interval <= expected / 2 && !isAhead));
     if (!voice.mWasOutOfTime) voice.mTickInterval = interval;
-    if (tick == 0 || isAhead) {
-        const int32_t reached = std::exchange(voice.mReached, kNowhere);
+    const bool hasMovedToBeat = isAtBeat && tick != next;
+    if (tick == 0 || isAhead || hasMovedToBeat) {
         voice.ApplyLoop(v);
         v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
-        if (tick == 0) v.Send(kCt16, 0, kCt16);
+        if (isAtBeat) v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
         const bool isOnTime = std::abs(interval - expected) <= expected / 4;
-        if (voice.mPos16 == reached && isOnTime && voice.Select(v) == voice.mEntry)
+        if (isAtBeat && isOnTime && voice.mPos16 == reached && voice.Select(v) == voice.mEntry)
             voice.EndFade();
         else
             voice.StartSixteenth(v, isAhead);
-    } else if (tick % kTicksPer16th == 0) {
+    } else if (isAtBeat) {
         v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        if (voice.mIsSounding && isNext)
+        if (voice.mIsSounding)
             voice.EndFade();
         else
-            voice.StartSixteenth(v, false);  // the clock has paused since it was due, or the song has moved here
+            voice.StartSixteenth(v, false);  // the clock has paused since it was due
     }
     voice.mSteps = tick + 1;
 }
@@ -118,8 +124,7 @@ void BeatLoopState::ClockAt(EventVoice v, float tick) {
 void BeatLoopState::Reset(EventVoice v, float velocity) {
     if (!(velocity > 0) || v.IsReplay()) return;
     BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    const bool isAtBeat = voice.mSteps && voice.mSteps % kTicksPer16th == 0;
-    if (isAtBeat && voice.mIsSounding) voice.mReached = voice.mPos16;
+    voice.NoteReached();
     voice.BeginAnew();
     voice.mGate = velocity;
     voice.mShowEntryPending = true;

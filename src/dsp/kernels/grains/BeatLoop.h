@@ -31,7 +31,8 @@ private:
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
     int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
-    bool MoveOn(EventVoice v);
+    void MoveOn(EventVoice v);
+    void NoteReached();
     void Silence();
     void EndFade() {
         mFadePhase = 1;
@@ -40,7 +41,7 @@ private:
 
     int32_t mLength16 = 16;
     float mSamplesPer16th = 100;  // frames of the sample
-    int32_t mReached = kNowhere;  // the 16th that had faded in when a reset came: a reset to it changes nothing
+    int32_t mReached = kNowhere;  // the 16th that had faded in before a reset or a jump: to go there changes nothing
     bool mShowEntryPending = false;
     bool mIsSounding = false;
     bool mWasOutOfTime = false;  // the last tick: the clock has paused or begun anew; two in a row are another tempo
