@@ -56,9 +56,9 @@ bool HeldKeys::IsKeyDown(int32_t number, bool isInternal, const TInstr* instrume
     });
 }
 
-bool HeldKeys::IsPedalDown(int32_t number, const TInstr* instrument) const {
+bool HeldKeys::IsDown(int32_t kind, int32_t number, const TInstr* instrument) const {
     return Find([=](const Entry& entry) {
-        return entry.instrument == instrument && entry.key.kind == kMidiController && entry.key.number == number;
+        return entry.instrument == instrument && entry.key.kind == kind && entry.key.number == number;
     });
 }
 

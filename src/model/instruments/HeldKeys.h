@@ -32,7 +32,7 @@ public:
     const Key* FindFromSender(const TInstr* sender, const TInstr* instrument) const;
     // Several keyboards may hold the same one.
     bool IsKeyDown(int32_t number, bool isInternal, const TInstr* instrument) const;
-    bool IsPedalDown(int32_t number, const TInstr* instrument) const;
+    bool IsDown(int32_t kind, int32_t number, const TInstr* instrument) const;
     void Forget(const TInstr* instrument);
 
 private:

@@ -68,7 +68,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
     }
     const bool noteOn = kind == kMidiNoteOn && d2 > 0;
     const bool noteOff = kind == kMidiNoteOff || (kind == kMidiNoteOn && !noteOn);
-    const bool endsKey = noteOff || (kind == kMidiController && d2 <= 63);
+    const bool endsKey = noteOff || ((kind == kMidiController || kind == kMidiPolyPressure) && d2 <= 63);
     const HeldKeys::Key key{port, channel, noteOff || noteOn ? kMidiNoteOff : kind, d1};
     const uint32_t marks = mNumMarks;
     for (size_t i = 0; i < mChannelInstr[channel].size(); ++i) {  // what it plays may change the list
@@ -80,7 +80,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         if (noteOff && mAudioEngine->mRecStopMode == AudioEngine::kByNote)
             mAudioEngine->RecorderStopNow(ctx == kAudioContext);
         if (instrument->mVoicesSlave->mpMaster) continue;
-        const bool holds = noteOn || noteOff || (kind == kMidiController && instrument->IsHeldController(d1));
+        const bool holds = instrument->IsHeld(kind, d1);
         if (holds && endsKey && mAudioEngine) mAudioEngine->TellKeyEnd();
         if (endsKey)
             mHeldKeys.Remove(key, instrument);

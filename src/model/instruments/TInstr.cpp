@@ -13,6 +13,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/SrcVarConnection.h"
@@ -269,8 +270,11 @@ void TInstr::ReleasePressed(EventContext ctx) {
     const VoiceAllocator& voices = GetMasterVoices();
     const auto isOver = [&](const PressedControl& pressed) {
         if (pressed.parameter->module->mpInstr != this) return false;
+        const HeldKeys& held = mEnsemble->mHeldKeys;
+        if (pressed.key <= kFirstPressure)
+            return !held.IsDown(kMidiPolyPressure, kFirstPressure - pressed.key, TopVoiceMaster(this));
         if (pressed.key <= kFirstController)
-            return !mEnsemble->mHeldKeys.IsPedalDown(kFirstController - pressed.key, TopVoiceMaster(this));
+            return !held.IsDown(kMidiController, kFirstController - pressed.key, TopVoiceMaster(this));
         if (pressed.key < 0) return false;  // who holds it lets go of it itself
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
         return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));

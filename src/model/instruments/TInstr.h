@@ -65,7 +65,7 @@ public:
     void LeavePressed(const TSModul* module);     // it goes, and is up until it comes back
     void ComeBackPressed(const TSModul* module);  // if what has pressed it is still down
     // A control may be held by keys, by controllers, and by these. It comes up with the last of them.
-    enum Holder { kMouse = -1, kNetwork = -2, kFirstController = -3 };          // others follow below
+    enum Holder { kMouse = -1, kNetwork = -2, kFirstController = -3, kFirstPressure = -131 };  // others follow below
     bool Hold(TSrcVar* parameter, Holder holder, bool down, EventContext ctx);  // true while anything holds it
     void LetGo(TSrcVar* parameter, Holder holder, EventContext ctx);            // it won't do so itself any more
     static bool IsPressed(const TSrcVar* parameter);
@@ -111,8 +111,8 @@ public:
     int32_t GetSendChannel() const { return mSendChannel; }
     bool ListensToMidiInPort(int32_t port) const;
     bool IsPedal(int32_t cc) const { return cc == mSustainCtrl || cc == mHoldCtrl; }
-    bool IsHeldController(int32_t cc) const;  // a pedal, or what presses a button
-    int32_t GetMidiOutPort() const;           // -1 all, -2 none
+    bool IsHeld(int32_t kind, int32_t number) const;  // a key, a pedal, or what presses a button
+    int32_t GetMidiOutPort() const;                   // -1 all, -2 none
     void GetMidiInPortName(std::string& name) const;
     void GetMidiOutPortName(std::string& name) const;
     void HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx);

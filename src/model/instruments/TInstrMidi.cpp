@@ -40,8 +40,8 @@ bool IsWithin(int32_t note, const TInstr& instrument) {
     return note >= instrument.mLowerNoteLimit && note <= instrument.mUpperNoteLimit;
 }
 
-bool IsPressedBy(int32_t cc, const TSModul& module) {
-    return module.mType == ModuleType::kButton && !module.mpParamX->IsToggle() && module.mpParamX->midiNumber == cc;
+bool IsPressedBy(int32_t number, const TSModul& module) {
+    return module.mType == ModuleType::kButton && !module.mpParamX->IsToggle() && module.mpParamX->midiNumber == number;
 }
 
 void RemoveFrom(TInstr::ListenerList& list, const TSModul* module) {
@@ -85,7 +85,7 @@ void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContex
 }
 
 void TInstr::HandlePedalsAndPanic(int32_t cc, int32_t value, bool pressed, EventContext ctx) {
-    if (pressed || !mEnsemble->mHeldKeys.IsPedalDown(cc, this)) {  // under another foot
+    if (pressed || !mEnsemble->mHeldKeys.IsDown(kMidiController, cc, this)) {  // under another foot
         if (cc == mHoldCtrl) pressed ? HoldOn() : HoldOff(ctx);
         if (cc == mSustainCtrl) pressed ? SustainOn() : SustainOff(ctx);
         if (!pressed) ReleasePressed(ctx);
@@ -121,10 +121,9 @@ void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, const TIn
     if (hasNumber && mEnsemble->IsMidiLearnOn()) mEnsemble->CaptureMidiLearn(this, kind, -1, d1, SevenBits(value));
     SendToChannelMessageModules(kind, -1, d1, value, ctx);
     const HeldKeys::Key key{kNoMidiPort, 0, kind == kMidiNoteOn ? kMidiNoteOff : kind, d1, sender};
-    if ((kind == kMidiNoteOn && value >= kLeastVelocity) ||
-        (kind == kMidiController && value >= 0.5f && IsHeldController(d1)))
+    if (kind != kMidiNoteOff && value >= (kind == kMidiNoteOn ? kLeastVelocity : 0.5f) && IsHeld(kind, d1))
         mEnsemble->mHeldKeys.Add(key, this);
-    else if (kind <= kMidiNoteOn || kind == kMidiController)
+    else if (hasNumber)
         mEnsemble->mHeldKeys.Remove(key, this);
     switch (kind) {
         case kMidiNoteOff: NoteOff(d1, 0, false, ctx); break;
@@ -196,12 +195,14 @@ void TInstr::DispatchProgramChange(int32_t program, EventContext ctx) {
     for (TInstr* slave : mVoicesSlave->mSlaves) slave->DispatchProgramChange(program, ctx);
 }
 
-bool TInstr::IsHeldController(int32_t cc) const {
-    return IsPedal(cc) ||
-           std::ranges::any_of(mControllerList.listeners,
-                               [cc](const auto& listener) { return IsPressedBy(cc, *listener.module); }) ||
-           std::ranges::any_of(mVoicesSlave->mSlaves,
-                               [cc](const TInstr* slave) { return slave->IsHeldController(cc); });
+bool TInstr::IsHeld(int32_t kind, int32_t number) const {
+    if (kind <= kMidiNoteOn || (kind == kMidiController && IsPedal(number))) return true;
+    if (kind != kMidiController && kind != kMidiPolyPressure) return false;
+    const bool isPressure = kind == kMidiPolyPressure;
+    const int32_t heard = isPressure ? TransposeNote(number, true) : number;
+    return std::ranges::any_of((isPressure ? mPolyPressureList : mControllerList).listeners,
+                               [=](const auto& listener) { return IsPressedBy(heard, *listener.module); }) ||
+           std::ranges::any_of(mVoicesSlave->mSlaves, [=](const TInstr* slave) { return slave->IsHeld(kind, number); });
 }
 
 void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
@@ -214,6 +215,7 @@ void TInstr::DispatchController(int32_t cc, float value, EventContext ctx) {
 }
 
 void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
+    if (value < 0.5f) ReleasePressed(ctx);
     const int32_t played = TransposeNote(note, true);
     VoiceAllocator& voices = mVoiceAllocator;
     const auto plays = [&](int32_t v) {
@@ -224,6 +226,7 @@ void TInstr::DispatchPolyPressure(int32_t note, float value, EventContext ctx) {
         if (plays(v)) voices.mPressure[voices.mLatestPressed = v] = value;
     for (const auto& [module, handler] : mPolyPressureList.listeners) {
         if (handler != PolyAftertouchSource) {
+            if (value >= 0.5f && IsPressedBy(played, *module)) Press(module->mpParamX, kFirstPressure - note);
             handler(module, played, value, 0, 0, ctx);
             continue;
         }

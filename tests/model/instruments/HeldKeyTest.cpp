@@ -2,6 +2,7 @@
 // the instrument, in its voice slave, in the instrument that is connected with it, and on the MIDI gear.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <functional>
 #include <set>
 
@@ -54,9 +55,13 @@ struct Stage {
         button->SetRemoteType(TSModul::kNoteRemote);
         button->SetNoteNumber(kKey);
         button->SetPanelToMidi(true);
-        pedalled->SetMode(kGateMode);
-        pedalled->SetMidiRemote(true);
+        for (TSModul* remote : {pedalled, pressured}) {
+            remote->SetMode(kGateMode);
+            remote->SetMidiRemote(true);
+        }
         pedalled->SetNoteNumber(kSustain);
+        pressured->SetRemoteType(TSModul::kPressureRemote);
+        pressured->SetNoteNumber(kKey);
         slave.mVoicesSlave->SetMaster(&player, false);
         slave.SetSendChannel(3, kGuiContext);
         other.mMidiInActive = 0;  // hears the player only
@@ -89,6 +94,12 @@ struct Stage {
         doc.ensemble.DispatchMidiIn(kPort, kind, 0, number, value, kGuiContext);
         doc.Play(64);
     }
+    // With as much pressure.
+    void Key(int32_t key, int32_t velocity) {
+        if (velocity) Send(kMidiNoteOn, key, velocity);
+        Send(kMidiPolyPressure, key, velocity);
+        if (!velocity) Send(kMidiNoteOff, key, 0);
+    }
     void Do(BaseCommand* command) { doc.ensemble.mCommandManager->Execute(command); }
     void Pedal(int32_t pedal, bool down) {
         if (pedal) Send(kMidiController, pedal, down ? 127 : 0);
@@ -105,6 +116,7 @@ struct Stage {
                             ", ";
         if (button->mpParamX->value != 0) text += "button, ";
         if (pedalled->mpParamX->value != 0) text += "button of the pedal, ";
+        if (pressured->mpParamX->value != 0) text += "button of the pressure, ";
         if (icReceive->mpParamX->value != 0) text += "IC Receive, ";
         if (connected->mpParamX->value != 0) text += "button that the IC Send presses, ";
         for (const auto& [port, channel, note] : gear)
@@ -119,7 +131,8 @@ struct Stage {
     TInstr& slave = *doc.Add("Instrument")->mpInstr;
     TInstr& other = *doc.Add("Instrument")->mpInstr;
     TSModul* selected = nullptr;
-    TSModul *button = doc.Add("Button", player.mModule), *pedalled = doc.Add("Button", player.mModule);
+    TSModul *button = doc.Add("Button", player.mModule), *pedalled = doc.Add("Button", player.mModule),
+            *pressured = doc.Add("Button", player.mModule);
     TSModul *icSend = doc.Add("IC Send", player.mModule), *icReceive = doc.Add("IC Receive", other.mModule);
     TSModul* connected = doc.Add("Button", other.mModule);
     std::vector<TSModul*> gates, notes;
@@ -226,9 +239,9 @@ TEST(HeldKey, EndsWhateverChanges) {
             if (legacy) SetLegacyMode(s.doc.ensemble, true);
             const int32_t pedal = way == kSustained || way == kLetGoIntoSustain ? kSustain : way == kHeld ? kHold : 0;
             if (pedal == kSustain) s.Pedal(pedal, true);
-            s.Send(kMidiNoteOn, kKey, 100);
+            s.Key(kKey, 100);
             if (pedal == kHold) s.Pedal(pedal, true);
-            if (way == kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
+            if (way == kLetGoIntoSustain) s.Key(kKey, 0);
             for (const TSModul* gate : s.gates) ASSERT_TRUE(s.IsOpen(*gate) || way == kLetGoIntoSustain);
             ASSERT_TRUE(s.connected->mpParamX->value != 0 || way == kLetGoIntoSustain);
             ASSERT_GE(s.gear.size(), 3u);
@@ -243,12 +256,12 @@ TEST(HeldKey, EndsWhateverChanges) {
                 s.Update();
             };
             if (way == kUndone) undo();
-            if (way != kLetGoIntoSustain) s.Send(kMidiNoteOff, kKey, 0);
+            if (way != kLetGoIntoSustain) s.Key(kKey, 0);
             s.Pedal(pedal, false);
             if (way == kUndoneAfterwards) undo();
             EXPECT_EQ(s.Sounding(), "");
-            s.Send(kMidiNoteOn, kKey + 1, 100);
-            s.Send(kMidiNoteOff, kKey + 1, 0);
+            s.Key(kKey + 1, 100);
+            s.Key(kKey + 1, 0);
             EXPECT_EQ(s.Sounding(), "") << "a key that was played afterwards";
         }
     }
@@ -470,22 +483,22 @@ TEST(HeldKey, AButtonThatIsGivenBackIsDownWhileItIsHeld) {
     Stage s;
     const auto hold = [&s](bool down) {
         s.Pedal(kSustain, down);
-        s.Send(kMidiNoteOn, kKey, down ? 100 : 0);
+        s.Key(kKey, down ? 100 : 0);
     };
-    const auto areDown = [&s] { return std::pair(s.button->mpParamX->value > 0, s.pedalled->mpParamX->value > 0); };
+    const std::array buttons = {s.button, s.pedalled, s.pressured};
     for (const bool isLetGo : {false, true}) {
         hold(true);
-        for (TSModul* button : {s.button, s.pedalled}) button->Select();
+        for (TSModul* button : buttons) button->Select();
         DeleteSelection(*s.player.mModule);
         if (isLetGo) hold(false);
         while (s.doc.ensemble.CanUndo()) s.doc.Undo();
-        EXPECT_EQ(areDown(), std::pair(!isLetGo, !isLetGo));
+        for (const TSModul* button : buttons) EXPECT_EQ(button->mpParamX->value > 0, !isLetGo);
         hold(false);
         EXPECT_EQ(s.Sounding(), "");
     }
     hold(true);
     s.doc.ensemble.mCommandManager->SetHistoryLimit(0);
-    for (TSModul* button : {s.button, s.pedalled}) s.doc.Delete(button);  // for good
+    for (TSModul* button : buttons) s.doc.Delete(button);  // for good
     hold(false);
     EXPECT_TRUE(s.gear.empty());
 }
