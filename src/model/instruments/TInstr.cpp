@@ -268,13 +268,15 @@ bool TInstr::IsPressed(const TSrcVar* parameter) {
 
 void TInstr::ReleasePressed(EventContext ctx) {
     const VoiceAllocator& voices = GetMasterVoices();
+    const auto isUp = [this](int32_t kind, int32_t number) {  // a slave hears its masters, and connections of its own
+        const TInstr* hears = this;
+        while (hears && !mEnsemble->mHeldKeys.IsDown(kind, number, hears)) hears = hears->mVoicesSlave->mpMaster;
+        return !hears;
+    };
     const auto isOver = [&](const PressedControl& pressed) {
         if (pressed.parameter->module->mpInstr != this) return false;
-        const HeldKeys& held = mEnsemble->mHeldKeys;
-        if (pressed.key <= kFirstPressure)
-            return !held.IsDown(kMidiPolyPressure, kFirstPressure - pressed.key, TopVoiceMaster(this));
-        if (pressed.key <= kFirstController)
-            return !held.IsDown(kMidiController, kFirstController - pressed.key, TopVoiceMaster(this));
+        if (pressed.key <= kFirstPressure) return isUp(kMidiPolyPressure, kFirstPressure - pressed.key);
+        if (pressed.key <= kFirstController) return isUp(kMidiController, kFirstController - pressed.key);
         if (pressed.key < 0) return false;  // who holds it lets go of it itself
         const bool isGate = pressed.parameter->module->mType == ModuleType::kSelectedGate;
         return !(isGate ? voices.IsKeyDown(pressed.key) : voices.IsKeyHeard(pressed.key));

@@ -503,6 +503,24 @@ TEST(HeldKey, AButtonThatIsGivenBackIsDownWhileItIsHeld) {
     EXPECT_TRUE(s.gear.empty());
 }
 
+// The slave's master hears nothing of it.
+TEST(HeldKey, AButtonOfASlaveIsDownWhileAConnectionHoldsIt) {
+    Stage s;
+    TSModul* const button = s.doc.Add("Button", s.slave.mModule);
+    button->SetMode(kGateMode);
+    button->SetMidiRemote(true);
+    button->SetNoteNumber(20);
+    for (const auto& [remote, kind] :
+         {std::pair(TSModul::kControllerRemote, kMidiController), {TSModul::kPressureRemote, kMidiPolyPressure}}) {
+        button->SetRemoteType(remote);
+        s.slave.HandleInternalMidi(kind, 20, 1, &s.other, kGuiContext);
+        for (const int32_t velocity : {100, 0}) s.Key(kKey, velocity);
+        EXPECT_GT(button->mpParamX->value, 0);
+        s.slave.HandleInternalMidi(kind, 20, 0, &s.other, kGuiContext);
+        EXPECT_EQ(button->mpParamX->value, 0);
+    }
+}
+
 // Files, copies and snapshots have what the user has set: there, nobody holds it.
 TEST(HeldKey, WhatItHoldsIsNotSaved) {
     struct Case {
