@@ -293,7 +293,7 @@ TEST(GrowingPorts, OfAMergeOfNotesAndAKnobSayWhatWasSaidLastInEachVoice) {
 }
 
 TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
-    enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kReplaceKnob, kNumSteps };
+    enum Step { kWireKnob, kWireMergeOfAKnob, kWireKnobToAnotherMerge, kReplaceKnob, kWireAgain, kNumSteps };
     for (int32_t i = 0; i < 2 * kNumSteps; ++i) {
         const int32_t legacy = i % 2, step = i / 2;
         SCOPED_TRACE("step " + std::to_string(step) + (legacy ? ", legacy" : ""));
@@ -313,6 +313,7 @@ TEST(GrowingPorts, ThatAnUndoTakesAwayLeaveWhoHasSpokenBefore) {
         if (step == kWireMergeOfAKnob) doc.Wire(other, 0, merge, 2);
         if (step == kWireKnobToAnotherMerge) doc.Wire(late, 0, other, 0);
         if (step == kReplaceKnob) doc.Wire(late, 0, merge, 1);
+        if (step == kWireAgain) doc.Unwire(merge, 0), doc.Wire(first, 0, merge, 1), doc.Undo();
         if (step < kWireKnobToAnotherMerge) first->SetRangeMin(5);
         late->SetRangeMin(6);
         doc.Undo();

@@ -21,6 +21,7 @@ public:
     TOutPort* mpSource;
     int32_t mFlags = 0;
     const int32_t mMadeAtReplay;  // of the ensemble
+    int64_t mWiredAt = 0;         // as of outputs (TOutPort::mSpokenAt), at a Merge or Router
 
     class FeedingWireConnectionCreateCommand : public BaseCommand {
     public:

@@ -5,6 +5,7 @@
 #include "dsp/kernels/routing/Position.h"
 #include "engine/GrowingPorts.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/FeedingWireConnection.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
@@ -163,11 +164,11 @@ static bool IsHeard(EventVoice v, int32_t input) {
     return input == (v.Type() == ModuleType::kRouterM1 ? 1 + v.Get<int32_t>(kPosition) : v[kPosition] > 0 ? 1 : 2);
 }
 
-// What an input says, by its place, and when its source has said that.
+// What an input says, by its place, and when it has begun to: its source said that, or was wired.
 static float Hear(EventVoice v, int32_t place) { return place ? ReadInput(v, place - 1).value_or(0) : 0; }
 static int64_t TimeOf(EventVoice v, int32_t place) {
-    TOutPort* const source = place ? v.Module()->mppInPort[place - 1]->GetFeedingOutput() : nullptr;
-    return source ? source->SpokenAt(v.Index()).load() : 0;
+    const FeedingWireConnection* const feeding = place ? v.Module()->mppInPort[place - 1]->mpFeeding : nullptr;
+    return feeding ? std::max(feeding->mpSource->SpokenAt(v.Index()).load(), feeding->mWiredAt) : 0;
 }
 
 // What was said last by a gate or by anything else. 0: nobody speaks.
@@ -203,9 +204,9 @@ static bool IsNews(EventVoice v, int32_t place) {
     const int32_t last = v.Get<int32_t>(kLast);
     if (!last || !v.Record()->mSettledVoices) return TimeOf(v, place) >= TimeOf(v, last);
     const TInPort& input = *v.Module()->mppInPort[place - 1];
-    TOutPort& source = *input.GetFeedingOutput();
-    const bool isWired = &source != input.mpEventQueue->lastSource && !v.Module()->mpEnsemble->IsUndoRedoActive();
-    if (isWired) source.SpokenAt(v.Index()) = v.Module()->mpEnsemble->TakeNextTime(v.Context());
+    TEnsemble& ensemble = *v.Module()->mpEnsemble;
+    const bool isWired = input.GetFeedingOutput() != input.mpEventQueue->lastSource && !ensemble.IsUndoRedoActive();
+    if (isWired) input.mpFeeding->mWiredAt = ensemble.TakeNextTime(v.Context());
     if (last == place) return TimeOf(v, place) >= TimeOf(v, FindLast(v, false));  // it may say an older word again
     return !v.Get<int32_t>(kNote) && (isWired || IsMerge(v)) && TimeOf(v, place) > TimeOf(v, last);
 }
