@@ -34,9 +34,19 @@ static TPoint EstimateControlSize(const TSModul& module, int32_t panel) {
     }
 }
 
+// Most controls look the same on both panels, of which one may never have been shown.
+static TPoint GetSizeOnOtherPanel(const TSModul& module, int32_t panel) {
+    const CtrlViewData &record = *module.mpCtrlData->GetViewData(panel),
+                       &other = *module.mpCtrlData->GetViewData(3 - panel);
+    const bool isAlike = record.mFlags == other.mFlags && record.mCtrlWidth == other.mCtrlWidth &&
+                         record.mCtrlHeight == other.mCtrlHeight;
+    return isAlike ? TPoint{other.mRect.GetWidth(), other.mRect.GetHeight()} : TPoint{};
+}
+
 TRect GetControlRect(const TSModul& module, int32_t panel) {
     const TRect& rect = module.mpCtrlData->GetViewData(panel)->mRect;
     if (!rect.IsEmpty()) return rect;
-    const TPoint end = rect.GetTopLeft() + EstimateControlSize(module, panel);
-    return {rect.left, rect.top, end.x, end.y};
+    TPoint size = GetSizeOnOtherPanel(module, panel);
+    if (size == TPoint{}) size = EstimateControlSize(module, panel);
+    return {rect.left, rect.top, rect.left + size.x, rect.top + size.y};
 }

@@ -14,6 +14,7 @@
 #include "model/records/CtrlViewData.h"
 #include "model/records/CtrlViewDataCommands.h"
 #include "model/records/ICtrlData.h"
+#include "model/records/InstrData.h"
 #include "platform/Files.h"
 #include "support/TestFolder.h"
 #include "support/program/StructureUser.h"
@@ -148,6 +149,7 @@ TEST(FactoryMacrosThreads, MacrosAndDisplaysHaveATextAndCoverNoOtherControl) {
           ModuleType::kList, ModuleType::kXY, ModuleType::kScope, ModuleType::kFader, ModuleType::kMonoTape}) {
         user.App().InsertModule(Command::Insert(type), built, ViewHost::kInStructure);
         inserted.push_back(user.App().GetSelectedModule());
+        if (type == ModuleType::kButton) inserted.back()->SetName("Starts the Sequencer");
     }
     for (const std::filesystem::path& file : files) {
         ZA::GP::FileName name(platform::FromNative(file));
@@ -156,11 +158,15 @@ TEST(FactoryMacrosThreads, MacrosAndDisplaysHaveATextAndCoverNoOtherControl) {
         inserted.push_back(built->mppChild[built->mNumChildren - 1]);
     }
     user.Tick(2);
-    const auto rect = [](TSModul* module) { return module->mpCtrlData->GetViewData(1)->mRect; };
+    static_cast<InstrViewData*>(built->mpCtrlData->GetViewData(1))->SetShownPanel(2);
+    user.Tick(2);
     for (size_t i = 0; i < inserted.size(); ++i) {
         SCOPED_TRACE(inserted[i]->mName.Text());
         EXPECT_NE(inserted[i]->mInfo.Text(), "");
         for (size_t j = 0; j < i; ++j)
-            EXPECT_FALSE(rect(inserted[i]).Intersects(rect(inserted[j]))) << inserted[j]->mName.Text();
+            for (const int32_t panel : {1, 2})
+                EXPECT_FALSE(
+                    GetPanelRecord(*inserted[i], panel).mRect.Intersects(GetPanelRecord(*inserted[j], panel).mRect))
+                    << inserted[j]->mName.Text() << " on panel " << panel;
     }
 }
