@@ -245,6 +245,7 @@ void AudioEngine::SetSongPosition(float ticks, bool set, EventContext ctx) {
         LeaveOff(ctx);
         mClockFraction = mClockRunning && FollowsTicks(*this) ? 1 + GetLead(*this) : 1;
         mClockPosition = static_cast<int32_t>(ticks) - 1;
+        if (mUntoldStart) mStartClock = ticks;  // so it starts here
         ++mNumMoves;
         mBeginsAnew = ticks == 0 && !mClockRunning;
         ShowSongPosition();

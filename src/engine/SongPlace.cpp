@@ -12,11 +12,12 @@
 
 void SongPlace::JoinSong(const AudioEngine& engine, int32_t distance) {
     mMoves = 0;  // the next pulse looks where the song is
-    if (mDistance || mWaited || engine.mClockPosition < 0) return;
+    if (mDistance || mWaited) return;
     if (distance) {  // as if it had begun with the song
         mDistance = distance;
         mSteps = 0;
         mLastPulse = -distance;
+        if (engine.mClockPosition < 0) mMoves = engine.mNumMoves;  // it starts with the song
     } else {
         mWaited = 1;
         mLastPulse = engine.mClockRunning ? engine.mClockPosition : -1;  // a song that rests may yet move

@@ -189,6 +189,12 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         {"off for a while, twice", [&] { mute(true), machine.Play(31, 120), mute(false), mute(true), mute(false); }},
         {"without a clock for a while", [&] { withoutClocks([&] { machine.Play(31, 120); }); }},
         {"started without one", [&] { withoutClocks([&] { start(), machine.Play(31, 120); }); }},
+        {"from the middle, with new clocks",
+         [&] {
+             withoutClocks([&] { start(), machine.Play(2, 120), machine.Send(0xFC), locate(0); });
+             locate(40), machine.Send(0xFB);
+         }},
+        {"back before it goes on", [&] { machine.Send(0xFC), machine.Send(0xFB), locate(17); }},
         {"stop and continue", [&] { machine.Send(0xFC), machine.Send(0xFB); }},
         {"a start in a pause", [&] { machine.Send(0xFA), machine.sent = 0, rest(50), machine.Play(50, 120); }, 96},
     };
@@ -196,6 +202,7 @@ TEST(ExternalClock, SequencersStayInStepWithTheSong) {
         move();
         machine.Play(45, 120);
         const int32_t ticks = machine.engine.mClockPosition - begin;
+        EXPECT_GT(startStop->GetOutputValue(0, 0), 0) << name;
         EXPECT_EQ(sequencer->GetOutputValue(0, 2), ticks / 6 % 6 + 1) << name;
         EXPECT_EQ(loop->GetOutputValue(0, 4), ((ticks + 3) / 6 + 4) % 16) << name;  // tells it half a 16th early
         EXPECT_EQ(loop->GetOutputValue(0, 5), ticks / 6) << name;
