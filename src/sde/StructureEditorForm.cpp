@@ -88,6 +88,12 @@ bool StructureEditorForm::HasBoxAt(TPoint inForm) const {
     return std::ranges::any_of(mModules, [=](const auto& entry) { return entry.second->GetRect().Contains(inForm); });
 }
 
+WireControl_SDE* StructureEditorForm::FindNearest(WireControl_SDE* wire, TPoint inForm) const {
+    for (const auto& [connection, other] : mWires)
+        if (other->GetDistance(inForm) < wire->GetDistance(inForm)) wire = other;
+    return wire;
+}
+
 std::vector<SDI::Module> StructureEditorForm::GetSelectedModules() const {
     std::vector<SDI::Module> selected;
     for (const auto& [module, widget] : mModules)

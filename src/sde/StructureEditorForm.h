@@ -33,6 +33,7 @@ public:
     ModuleControl_SDE* FindWidget(const SDI::Module& module) const;
     WireControl_SDE* FindWidget(const SDI::Connection& connection) const;
     bool HasBoxAt(TPoint inForm) const;
+    WireControl_SDE* FindNearest(WireControl_SDE* wire, TPoint inForm) const;  // that one unless another is nearer
     TRect GetAreaRect(SD::PinRole area) const;
     TPoint GetBoardOrigin() const { return mBoardOrigin; }
 

@@ -74,13 +74,11 @@ void WireControl_SDE::Place() {
     IsTerminal() ? PlaceTerminal() : PlaceLine();
 }
 
-// Stops at the first part for which the answer is true.
 template <class Function>
-bool WireControl_SDE::ForEachPart(const Function& function) const {
+void WireControl_SDE::ForEachPart(const Function& function) const {
     TPoint from = mStart;
-    for (const TPoint& corner : mCorners)
-        if (function(std::exchange(from, corner), corner)) return true;
-    return function(from, mEnd);
+    for (const TPoint& corner : mCorners) function(std::exchange(from, corner), corner);
+    function(from, mEnd);
 }
 
 static TRect SpanOf(TPoint a, TPoint b) {
@@ -138,10 +136,8 @@ void WireControl_SDE::Draw(UIA::Picture& picture) {
     const bool isInteger = type.kind == SD::SignalType::kInteger;
     const Colours colours = (type.IsArray() ? kArrays : isInteger ? kIntegers : kFloats)[IsHighlighted()];
     const auto drawLine = [&](int32_t below, uint32_t colour) {
-        ForEachPart([&](TPoint from, TPoint to) {
-            picture.DrawLine(from.x, from.y + below, to.x, to.y + below, colour);
-            return false;
-        });
+        ForEachPart(
+            [&](TPoint from, TPoint to) { picture.DrawLine(from.x, from.y + below, to.x, to.y + below, colour); });
         picture.FillRect(mEnd.x, mEnd.y + below, 1, 1, colour);
     };
     if (colours.outline)
@@ -158,18 +154,22 @@ void WireControl_SDE::Draw(UIA::Picture& picture) {
 
 // ---- Events
 
-// Boxes keep what lies on them, also while the wire is drawn in front.
-bool WireControl_SDE::HitTest(TPoint point) const { return IsOnLine(point) && !mBoard.HasBoxAt(point); }
-
-bool WireControl_SDE::IsOnLine(TPoint point) const {
-    if (!mRect.Contains(point)) return false;
-    if (IsTerminal()) return point.y >= mLabelRect.top && point.y < mLabelRect.bottom;
-    return ForEachPart([=](TPoint from, TPoint end) {
+// Terminals keep what lies on them.
+double WireControl_SDE::GetDistance(TPoint point) const {
+    if (!mRect.Contains(point)) return INFINITY;
+    if (IsTerminal()) return point.y >= mLabelRect.top && point.y < mLabelRect.bottom ? -1 : INFINITY;
+    double least = INFINITY;
+    ForEachPart([&](TPoint from, TPoint end) {
         const TPoint along = end - from, to = point - from;
-        const double aside = double(along.x) * to.y - double(along.y) * to.x;
-        return Grown(SpanOf(from, end), kWireReach).Contains(point) &&
-               std::abs(aside) <= kWireReach * std::hypot(along.x, along.y);
+        const double aside = std::abs(double(along.x) * to.y - double(along.y) * to.x) / std::hypot(along.x, along.y);
+        if (aside <= kWireReach && Grown(SpanOf(from, end), kWireReach).Contains(point)) least = std::min(least, aside);
     });
+    return least;
+}
+
+// Boxes do so too, also while the wire is drawn in front. Null then.
+WireControl_SDE* WireControl_SDE::FindMeant(TPoint point) {
+    return GetDistance(point) < INFINITY && !mBoard.HasBoxAt(point) ? mBoard.FindNearest(this, point) : nullptr;
 }
 
 bool WireControl_SDE::HandleEvent(int event, void* data) {
@@ -181,9 +181,9 @@ bool WireControl_SDE::HandleEvent(int event, void* data) {
         case PVX::kFocusWithdrawn: EndTerminalDrag(); return true;
         case PVX::kHintQuery: {
             auto& query = *static_cast<PVX::HintQueryData*>(data);
-            if (!HitTest({query.x, query.y})) return false;
-            query.text = mBoard.GetValueText(mConnection.GetSourcePin());
-            return !query.text.empty();
+            const WireControl_SDE* meant = mBoard.IsInDebugMode() ? FindMeant({query.x, query.y}) : nullptr;
+            if (meant) query.text = mBoard.GetValueText(meant->mConnection.GetSourcePin());
+            return meant;
         }
         default: return false;
     }
@@ -196,8 +196,9 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
         ReleaseFocus();
         return true;
     }
-    if (mouse.action == UIA::kRelease || mouse.button == UIA::kMiddleButton || !HitTest({mouse.x, mouse.y}))
-        return false;
+    if (mouse.action == UIA::kRelease || mouse.button == UIA::kMiddleButton) return false;
+    if (WireControl_SDE* meant = FindMeant({mouse.x, mouse.y}); meant != this)
+        return meant && meant->OnMouseButton(mouse);
     const bool isDoubleClick = mouse.action == UIA::kDoubleClick && mouse.button == UIA::kLeftButton;
     if ((mouse.modifiers & UIA::kCtrl) && !isDoubleClick) {
         mConnection.SetSelected(!mConnection.IsSelected());

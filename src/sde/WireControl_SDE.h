@@ -16,7 +16,7 @@ public:
 
     bool IsTerminalIn(SD::PinRole area) const;
     SDI::PropertySet GetTerminalProperties() const;  // of the bus or constant that it stands for, if any
-    bool HitTest(TPoint point) const;
+    double GetDistance(TPoint point) const;          // infinite when it is out of reach
 
     // The board's layout
     void RefreshTerminal();
@@ -31,11 +31,11 @@ private:
     bool FeedsBus() const { return !mpDestination; }  // only such a terminal can be moved
     SDI::Module GetHiddenModule() const;
     bool IsHighlighted() const;
-    bool IsOnLine(TPoint point) const;
+    WireControl_SDE* FindMeant(TPoint point);
     void PlaceLine();
     void PlaceLoop();
     template <class Function>
-    bool ForEachPart(const Function& function) const;
+    void ForEachPart(const Function& function) const;
     void PlaceTerminal();
     bool OnMouseButton(const UIA::MouseButtonEventData& mouse);
     void DragTerminal(int32_t y);

@@ -318,6 +318,25 @@ TEST_F(CoreEditorThreads, AWireTakesNoClickThatLiesOnABoxAndLeadsAroundItsOwn) {
     EXPECT_TRUE(loop.IsSelected());
 }
 
+TEST_F(CoreEditorThreads, AClickTakesTheNearestWireOrTheLabelOnIt) {
+    const SDI::Module a = Add(SD::IM::kAdd, {80, 40}), b = Add(SD::IM::kAdd, {400, 80}),
+                      c = Add(SD::IM::kAdd, {200, 200});
+    for (const int32_t input : {0, 1}) Join(a, b, input);
+    for (const int32_t input : {0, 1, 0}) {
+        const TPoint way = Input(b, input) - Output(a);
+        Click(Output(a) + TPoint{way.x / 4, way.y / 4});  // both are within reach
+        for (const int32_t other : {0, 1})
+            EXPECT_EQ(b.GetInputPin(other).GetConnection().IsSelected(), other == input) << input;
+    }
+
+    ChooseAt(Input(c, 0), EditorCommand::kNewQuickConst);
+    App().ApplyToolLayouts({});
+    Edit([&] { c.SetPosition(c.GetPosition() + Middle(b.GetInputPin(0)) - Middle(c.GetInputPin(0))); });
+    Click(Grip(a));  // its wires are drawn in front
+    Click(Middle(c.GetInputPin(0)));
+    EXPECT_TRUE(c.GetInputPin(0).GetConnection().IsSelected());
+}
+
 TEST_F(CoreEditorThreads, TheBoardFollowsWhatIsMovedAndThePortsFollowThePins) {
     const SDI::Module first = AddPin(SD::kInputPin, 40), second = AddPin(SD::kInputPin, 80);
     const SDI::Module a = Add(SD::IM::kNegate, {100, 40}), b = Add(SD::IM::kNegate, {200, 120});

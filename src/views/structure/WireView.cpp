@@ -79,6 +79,12 @@ int64_t WireView::GetSide(TPoint point) const {
     return int64_t{mTo.x - mFrom.x} * (point.y - mFrom.y) - int64_t{mTo.y - mFrom.y} * (point.x - mFrom.x);
 }
 
+double WireView::GetDistance(TPoint point) const {
+    if (!mRect.Contains(point)) return INFINITY;
+    const double distance = std::abs(GetSide(point)) / std::hypot(mTo.x - mFrom.x, mTo.y - mFrom.y);
+    return distance <= kWireBand ? distance : INFINITY;
+}
+
 // Boxes keep what lies on them, also while the wire is drawn in front.
 static bool IsOnBox(const TSModul& structure, TPoint point) {
     for (int32_t i = 0; i < structure.mNumChildren; ++i)
@@ -87,15 +93,17 @@ static bool IsOnBox(const TSModul& structure, TPoint point) {
     return false;
 }
 
-bool WireView::IsOnWire(TPoint point) const {
-    return mpWire && mRect.Contains(point) &&
-           static_cast<double>(std::abs(GetSide(point))) <= kWireBand * std::hypot(mTo.x - mFrom.x, mTo.y - mFrom.y) &&
-           !IsOnBox(*mpWire->mpDest->mpModule->mpParent, point);
-}
-
-bool WireView::HitTest(int32_t part, TPoint point, bool isLocal) const {
-    if ((part & INT32_MAX) == INT32_MAX) return KalvoroViewControl::HitTest(part, point, isLocal);
-    return IsOnWire(isLocal ? point + mRect.GetTopLeft() : point);
+WireView* WireView::FindMeant(TPoint point) {
+    double least = GetDistance(point);
+    if (!mpWire || least == INFINITY || IsOnBox(*mpWire->mpDest->mpModule->mpParent, point)) return nullptr;
+    WireView* nearest = this;
+    for (KalvoroViewControl* view : mContainer->GetViews()) {
+        auto* wire = view->GetModule() ? nullptr : static_cast<WireView*>(view);
+        if (!wire || wire->GetDistance(point) >= least) continue;
+        least = wire->GetDistance(point);
+        nearest = wire;
+    }
+    return nearest;
 }
 
 // The line itself: a rubber band takes no wire that merely passes by.
@@ -108,9 +116,13 @@ bool WireView::IntersectsRect(const TRect& rect) const {
 }
 
 bool WireView::HandleEvent(int event, void* data) {
-    if (event == kMouseButton || event == kMouseMove) {
-        const auto& mouse = *static_cast<const MouseEventData*>(data);
-        if (!IsOnWire({mouse.x, mouse.y})) return false;
+    if (event == kMouseMove) return false;
+    const bool isHint = event == ZA::PVX::kHintQuery;
+    if (isHint || event == kMouseButton) {
+        const auto at = [](const auto* record) { return TPoint{record->x, record->y}; };
+        WireView* const meant = FindMeant(isHint ? at(static_cast<const ZA::PVX::HintQueryData*>(data))
+                                                 : at(static_cast<const MouseEventData*>(data)));
+        if (meant != this) return meant && meant->HandleEvent(event, data);
     }
     // Who clicks on a wire means the wire, not the selected box that lights it.
     if (event == kMouseButton && IsExcludedFromSelectionMenu()) {

@@ -23,7 +23,7 @@ public:
     bool IsMovable() const override { return false; }
     bool IsProtected() const override { return true; }  // dragging it moves no boxes
     void OnSelected() override {}
-    bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
+    bool HitTest(int32_t, TPoint, bool) const override { return true; }  // only what is meant gets that far
     bool IntersectsRect(const TRect& rect) const override;
     bool OnLeftDouble(MouseButtonEventData& /*mouse*/) override { return true; }
     bool OpenContextMenu(TPoint point) override;
@@ -31,8 +31,9 @@ public:
     bool GetHintText(std::string& text) const override;
 
 private:
-    int64_t GetSide(TPoint point) const;  // its distance from the line times the line's length, with a sign
-    bool IsOnWire(TPoint point) const;
+    int64_t GetSide(TPoint point) const;     // its distance from the line times the line's length, with a sign
+    double GetDistance(TPoint point) const;  // infinite outside the band
+    WireView* FindMeant(TPoint point);       // the nearest of all whose bands lie there; null on a box
     bool IsInLockedEnsemble() const;
 
     Wire* mpWire;  // null once the view has left its window

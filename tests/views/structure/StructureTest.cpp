@@ -181,6 +181,19 @@ TEST_F(StructureThreads, DeleteTakesOnlyWhatWasClicked) {
     EXPECT_FALSE(Choose(Command::kDelete)) << "It would take the wire along.";
 }
 
+TEST_F(StructureThreads, AClickTakesTheNearestWire) {
+    StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *sum = Insert(ModuleType::kMultiplyAdd, {400, 100});
+    for (const int32_t input : {0, 1, 2}) Wire(saw, 0, sum, input);
+    for (const int32_t input : {0, 1, 2, 0}) {
+        const WireView& wire = *sum->mppInPort[input]->mpWire->mpView;
+        const TPoint way = wire.GetTo() - wire.GetFrom();
+        Click(At(wire.GetFrom() + TPoint{way.x / 4, way.y / 4}));  // all are within reach
+        for (const int32_t other : {0, 1, 2})
+            EXPECT_EQ(sum->mppInPort[other]->mpWire->mHighlighted, other == input) << input;
+    }
+}
+
 TEST_F(StructureThreads, CutLeavesWiresThatPassBy) {
     StartEmptyInstrument();
     TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {600, 100});
