@@ -18,8 +18,8 @@ class WireControl_SDE;
 // The board on which one core structure is shown and edited, between the columns of its inputs and outputs.
 //
 // The model knows positions and selection; the widgets only show them. Its messages add and remove widgets and ask for
-// a layout, which places everything anew before and after an event. "Board coordinates" are the model's; the form's
-// lie at an origin that moves when the board grows to the left or upwards.
+// a layout, which places everything anew after an event, never before: a press counts where it was aimed. "Board
+// coordinates" are the model's; the form's lie at an origin that moves when the board grows to the left or upwards.
 class StructureEditorForm : public PVX::ScrollableForm, public SDI::Subscriber {
 public:
     StructureEditorForm();

@@ -14,7 +14,6 @@
 namespace ZA::SDE {
 
 bool StructureEditorForm::HandleEvent(int event, void* data) {
-    UpdateLayout();
     const bool handled = mStructure && DispatchEvent(event, data);
     FollowSelection();
     if (event == UIA::kMouseButton && mRequest) std::exchange(mRequest, nullptr)();

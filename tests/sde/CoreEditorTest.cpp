@@ -420,6 +420,21 @@ TEST_F(CoreEditorThreads, ThePropertiesWindowFollowsTheSelectionThroughTheHistor
     EXPECT_EQ(getShown(), "Quick Const");
 }
 
+TEST_F(CoreEditorThreads, AWireIsDrawnFromAPortWhoseNameIsStillTyped) {
+    const SDI::Module pin = AddPin(SD::kInputPin, 40), adder = Add(SD::IM::kAdd, {200, 40});
+    DoubleClick(Grip(pin));
+    constexpr int32_t kLabelField = 3;
+    DoubleClick(Find(FindControl(FormId::kPropertiesLabel, kLabelField)));
+    Type("Carrier Frequency");
+    display.Press(Output(pin));
+    Tick();
+    EXPECT_EQ(pin.GetName(), "Carrier Frequency");
+    display.Move(Input(adder, 0));  // the longer name has moved the board
+    display.Release(Input(adder, 0));
+    Tick();
+    EXPECT_TRUE(adder.GetInputPin(0).IsConnected());
+}
+
 TEST_F(CoreEditorThreads, TheCellsBoxAndItsWiresFollowANewOrderOfPins) {
     AddPin(SD::kInputPin, 40);
     const SDI::Module second = AddPin(SD::kInputPin, 80);
