@@ -1,5 +1,7 @@
 #include "uia/DragDrop.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "uia/Application.h"
@@ -21,6 +23,8 @@ DragState drag;
 CursorHandle defaultAcceptCursor = nullptr;
 CursorHandle defaultRefuseCursor = nullptr;
 uint32_t registeredTypes = 0;
+TPoint pressPoint;  // on the screen
+bool isPressDragged = false;
 
 bool HasWindow(const WindowBase* window) { return window && window->HasWindow(); }
 
@@ -86,6 +90,15 @@ void EndDrag() {
     drag.active = false;
     SetDragFeedbackCursor(drag.description.sourceWindow, nullptr);
     FreePayload();
+}
+
+bool IsPressDragged() { return isPressDragged; }
+
+void FollowPress(TPoint screen, bool isPress) {
+    constexpr int32_t kDragDistance = 4;
+    if (isPress) pressPoint = screen;
+    const TPoint way = screen - pressPoint;
+    isPressDragged = (isPressDragged && !isPress) || std::max(std::abs(way.x), std::abs(way.y)) >= kDragDistance;
 }
 
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data) {

@@ -50,7 +50,12 @@ bool IsDragActive();
 bool IsDragTracking();  // followed by the message loop
 bool IsShellDrop();     // files from outside
 
+// Whether the last press of a button has become a drag, as it does after 4 pixels: a hand slips while it clicks.
+// On its way back it stays one.
+bool IsPressDragged();
+
 // The steps of a drag, for the window procedure.
+void FollowPress(TPoint screen, bool isPress);
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data);
 bool DragOver(WindowBase* window, TPoint point);
 bool DropOnTarget(WindowBase* window);

@@ -102,8 +102,13 @@ TEST_F(ControlsTest, ValuesAreDraggedWithShiftForFine) {
     };
     Open();
     Press({10, 100 - 90});
+    Move({13, 7});  // the hand of a click slips as far
+    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0);
     Move({10, 0});
     EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 2);
+    Move({10, 9});
+    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
+    Move({10, 0});
     Release({10, 0});
     EXPECT_EQ(heard.events[1], kEditStarted);  // behind the keyboard focus
     EXPECT_EQ(heard.events.back(), kEditEnded);

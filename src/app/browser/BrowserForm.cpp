@@ -1,13 +1,13 @@
 #include "app/browser/BrowserForm.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "app/browser/PreviewPlayForm.h"
 #include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/base/Init_PVX.h"
+#include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "views/lists/FixColumnListControl.h"
 
@@ -51,11 +51,9 @@ void BrowserForm::Initialize() {
 
 bool BrowserForm::HandleEvent(int event, void* data) {
     if (event == ZA::UIA::kMouseMove && mPressPoint) {
-        constexpr int32_t kLeastWay = 5;
-        const auto& mouse = *static_cast<const ZA::UIA::MouseEventData*>(data);
         if (!mpList->HasFocus()) {
             mPressPoint.reset();  // the button has gone up
-        } else if (std::abs(mouse.x - mPressPoint->x) + std::abs(mouse.y - mPressPoint->y) >= kLeastWay) {
+        } else if (ZA::UIA::IsPressDragged()) {
             StartDrag();
             return true;
         }
@@ -135,7 +133,7 @@ void BrowserForm::ArrangeControls(Size oldSize) {
     const int32_t listHeight = place(kListFrame, *mpList, mSplitter + barHeight, bottom);
     const int32_t line = mpList->GetLinePitch(), bars = GetRoomForBars(*mpList);
     const bool hasRoom = listHeight > 2 * line + bars;
-    if (!hasRoom && preview.IsVisible()) return Preview(nullptr);  // comes back here
+    if (!hasRoom && preview.IsVisible()) return ShowPreview(false);  // comes back here
     mpList->SetHeaderHidden(listHeight <= 3 * line + bars);
     ShowControl(kList, hasRoom);
     if (preview.IsVisible()) preview.SetRect({0, bottom + kGap, mWidth, mHeight});

@@ -10,6 +10,7 @@
 #include "pvx/base/Text.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/controls/ValueFormat.h"
+#include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 
@@ -144,6 +145,7 @@ static double AsWritten(float number) {
 }
 
 void ValueEditControl::Drag(void* data) {
+    if (!IsPressDragged()) return;
     const auto& mouse = *static_cast<const MouseEventData*>(data);
     const bool isFine = mouse.modifiers & kShift;
     if (isFine != mFineDrag) {

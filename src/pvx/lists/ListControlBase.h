@@ -49,7 +49,6 @@ public:
     virtual bool CanDragCell(int32_t /*row*/, int32_t /*column*/) const { return true; }
     virtual bool CanDropOn(int32_t /*row*/, int32_t /*column*/) const { return true; }
     virtual bool GetDragData(ZA::UIA::DragDescription& description);  // false: no drag
-    virtual int32_t GetDragThreshold() const { return 8; }
     virtual void DrawRowCells(Picture& picture, int32_t row, int32_t firstColumn, int32_t lastColumn);
     // Both with the origin at the cell's corner.
     virtual void DrawCell(Picture& /*picture*/, int32_t /*row*/, int32_t /*column*/, const TRect& /*rect*/) {}

@@ -232,7 +232,7 @@ bool ListControl::OnMove(void* data) {
         SetCursorKind(kResizeCursor);
         return true;
     }
-    if (mDragPending) {
+    if (mDragPending && IsPressDragged()) {
         mDragPending = mClickPending = false;  // the drag gets the release
         Tell(kListDragStarts, kMouseMove, data, {});
         SetCursorKind(kDefaultCursor);

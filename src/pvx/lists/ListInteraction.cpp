@@ -1,6 +1,5 @@
 // How lists answer mouse, keys and drags: selection, sorting, sizes, cell edits.
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "pvx/controls/LineEditor.h"
@@ -146,8 +145,7 @@ bool ListControlBase::OnMove(const void* data) {
         SetLineHeight(mResizeIndex, inContent.y - GetCellOrigin(mResizeIndex - GetFirstLine(), 0).y);
         return true;
     }
-    const TPoint way = point - mPressPoint;
-    if (std::hypot(float(way.x), float(way.y)) < float(GetDragThreshold())) return false;
+    if (!IsPressDragged()) return false;
     int32_t row = -1;
     int32_t column = -1;
     GetCellAt(point, row, column);

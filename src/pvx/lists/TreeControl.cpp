@@ -264,7 +264,7 @@ bool TreeControl::HandleEvent(int event, void* data) {
     switch (event) {
         case kMouseButton: return OnButton(data);
         case kMouseMove:
-            if (!mDragArmed) return false;
+            if (!mDragArmed || !IsPressDragged()) return false;
             mDragArmed = false;
             Tell(kTreeDragStarts, event, data, {}, nullptr);
             return true;

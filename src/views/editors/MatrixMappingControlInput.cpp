@@ -4,6 +4,7 @@
 
 #include "media/samples/TAudioFileMap.h"
 #include "uia/Cursors.h"
+#include "uia/DragDrop.h"
 #include "uia/Keys.h"
 #include "views/editors/MatrixMappingControl.h"
 
@@ -177,7 +178,10 @@ void MatrixMappingControl::EndGesture(int32_t releaseVelocity) {
 
 void MatrixMappingControl::OnMouseMove(const MouseEventData& mouse) {
     const TPoint point = {mouse.x, mouse.y};
-    if (mBandEnd || mDragPart || mDragsRoot) AutoScroll(point);
+    if (mBandEnd || mDragPart || mDragsRoot) {
+        if (!IsPressDragged()) return;
+        AutoScroll(point);
+    }
     if (mBandEnd) return MoveBand(point, mouse.modifiers & kShift);
     if (!mDragPart && (mDragsRoot || !GetZoneArea().Contains(point))) return MoveOverKeys(point);
 

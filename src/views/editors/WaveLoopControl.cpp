@@ -9,6 +9,7 @@
 #include "model/graph/TSModul.h"
 #include "pvx/base/Clipping.h"
 #include "uia/Cursors.h"
+#include "uia/DragDrop.h"
 
 using namespace ZA::UIA;
 
@@ -147,10 +148,9 @@ bool WaveLoopControl::OnButton(const MouseButtonEventData& mouse) {
 }
 
 void WaveLoopControl::DragTo(int32_t x) {
-    constexpr int32_t kDragDistance = 4;
+    if (!IsPressDragged()) return;
     TAudioFileMapEntry& entry = *GetEntry();
-    if (mDragHandle == kNewLoop) {  // a click alone leaves the old one
-        if (std::abs(x - mDragStartX) < kDragDistance) return;
+    if (mDragHandle == kNewLoop) {
         entry.SetLoopOn(true);
         mDragHandle = kLoopEnd;
     }
