@@ -134,9 +134,7 @@ TEST_F(ListTest, CellsAreEditedInPlace) {
 
     ClickCell(0, 1);
     ASSERT_TRUE(list.IsEditingCell());
-    Key(kEnd);
-    for (int i = 0; i < 5; ++i) Key(0x08);
-    Type("42");
+    Type("42");       // in place of what was there
     ClickCell(2, 0);  // elsewhere
     EXPECT_EQ(list.GetRow(0)->GetCellInt(1), 42);
     EXPECT_EQ(list.GetCellValue(0, 1).GetTag(), ControlValue::kInt);

@@ -52,14 +52,9 @@ bool ListControlBase::HandleEvent(int event, void* data) {
     const bool bySubForm = offered && !(byPane && event == kMouseButton) && SubFormControl::HandleEvent(event, data);
     if ((byPane || bySubForm) && StopsAfterSubForm(event, data)) return true;
     switch (event) {
-        case kMouseButton: {
+        case kMouseButton:
             Control::HandleEvent(event, data);  // a click brings the keyboard
-            const bool wasEditing = mEditing;
-            if (!OnButton(data)) return false;
-            // The press that opened an editor also places its caret.
-            if (mEditing && !wasEditing) SubFormControl::HandleEvent(event, data);
-            return true;
-        }
+            return OnButton(data);
         case kMouseMove: return OnMove(data);
         case kKeyDown: return OnKey(data);
         case kDragOver:
