@@ -116,7 +116,7 @@ private:
     bool ListsDocuments() const { return mpCurrentItem && mpTree->GetData(mpCurrentItem).IsFolderLike(); }
     std::optional<ZA::GP::FileName> GetRowFile(int32_t row) const;  // none when it is gone
     bool OnListEvent(int32_t event, void* data);
-    void Preview(const ZA::GP::FileName* sound);
+    void ShowPreview(bool shown);
     void StartDrag();
     void OpenDocument(const ZA::GP::FileName& file);
     void OpenSnapshotFile(const ZA::GP::FileName& file);

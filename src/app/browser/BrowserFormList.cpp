@@ -1,5 +1,6 @@
 // The browser's list: what it shows, and what selecting, dragging and double-clicking its rows do.
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -69,7 +70,7 @@ void BrowserForm::ShowItemContent(Item* item) {
     mpCurrentItem = item;
     mRowToPreview = -1;
     mpList->RemoveAllRows();
-    Preview(nullptr);
+    ShowPreview(false);
     if (ListsDocuments())
         FillDocumentList(mpTree->GetFilePath(item));
     else if (item)
@@ -95,6 +96,7 @@ void BrowserForm::FillDocumentList(const std::string& folder) {
         mpList->SetRowIcon1(i, files[i].second);
     }
     SortList(kFileNameColumn, kFileOrder.Read());
+    ShowPreview(std::ranges::count(files, kSoundIcon, &std::pair<std::string, BrowserIcon>::second));
 }
 
 void BrowserForm::FillSnapshotList(const FileName& file) {
@@ -163,14 +165,18 @@ bool BrowserForm::OnListEvent(int32_t event, void* data) {
 void BrowserForm::OnProgramTick() {
     if (mRowToPreview < 0) return;
     const auto file = GetRowFile(std::exchange(mRowToPreview, -1));
-    if (file && IsOpen()) Preview(GetFileIcons()[file->GetKind()] == kSoundIcon ? &*file : nullptr);
+    if (!file || !IsOpen()) return;
+    const bool isSound = GetFileIcons()[file->GetKind()] == kSoundIcon;
+    if (isSound) ShowPreview(true);  // unless there is no room
+    if (GetControl(kPreview)->IsVisible()) mpPreview->PreviewFile(isSound ? &*file : nullptr);
 }
 
-void BrowserForm::Preview(const FileName* sound) {
-    const bool wasShown = GetControl(kPreview)->IsVisible();
-    if (sound || wasShown) mpPreview->PreviewFile(sound);
-    if (wasShown == (sound != nullptr)) return;
-    ShowControl(kPreview, !wasShown);
+// It is there as long as the folder with its sounds is listed: if a click changed the height of the list, the second
+// one could hit another file.
+void BrowserForm::ShowPreview(bool shown) {
+    if (shown == GetControl(kPreview)->IsVisible()) return;
+    if (!shown) mpPreview->PreviewFile(nullptr);
+    ShowControl(kPreview, shown);
     ArrangeControls(GetSize());
 }
 

@@ -52,7 +52,7 @@ void BrowserForm::CloseWindow() {
     WindowLayoutSet layouts = mApp.GetToolLayouts();
     layouts.mBrowser.state = WindowStateRecord::kHidden;
     mApp.SetStoredToolLayouts(layouts);
-    Preview(nullptr);
+    ShowPreview(false);
     mpWindow->Destroy();
 }
 
@@ -70,7 +70,7 @@ void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
     if (opens) {
         SetPlacement(place);
     } else if (mpWindow) {
-        Preview(nullptr);
+        ShowPreview(false);
         mpWindow->Destroy();
     }
     if (place.mSplitter != -1)  // of the height that the record names, while the window may be maximised

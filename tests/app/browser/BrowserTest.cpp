@@ -222,9 +222,22 @@ TEST_F(BrowserThreads, PlaysASelectedSoundAndPassesADamagedOneQuietly) {
     program->Tick();
     EXPECT_EQ(length(), "--:--.-");
     EXPECT_LT(program->Listen(), 0.001);
-    program->Click(Cell(2));
-    EXPECT_FALSE(Get(Browser::kPreview).IsVisible());
     EXPECT_EQ(program->LastMessage(), "");
+}
+
+// The second click of two would hit another file.
+TEST_F(BrowserThreads, RowsStayUnderThePointer) {
+    for (int i = 10; i < 30; ++i) folder.Write("Ensembles/" + std::to_string(i) + (i % 2 ? ".wav" : ".ens"), "RIFF");
+    Open();
+    TPoint end = List().GetRect().GetBottomRight();
+    List().PointToScreen(end);
+    int32_t row = 0;
+    while (Cell(row + 1).y < end.y) ++row;
+    for (; row >= 0; --row) {
+        const TPoint place = Cell(row);
+        program->Click(place);
+        EXPECT_EQ(Cell(row), place) << row;
+    }
 }
 
 TEST_F(BrowserThreads, InsertsInstrumentsByDoubleClickAndByDrag) {
