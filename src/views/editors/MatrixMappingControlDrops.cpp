@@ -48,10 +48,8 @@ bool MatrixMappingControl::OnDrop(const ZA::UIA::DragEventData& drag) {
         LayOutDrop(static_cast<int32_t>(sounds.size()), TPoint{drag.x, drag.y} - origin);
     mpMap->ForgetAnswers();
     for (size_t i = 0; i < std::min(sounds.size(), places.size()); ++i) {
-        TAudioFileMapEntry* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]);
-        if (!zone) continue;
-        zone->selected = true;
-        if (!GetCurrentZone()) mpMap->currentPosition = zone->listPosition;
+        if (const auto* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]))
+            SelectOnlyZone(*mpMap, zone->listPosition);
     }
     Notify(kFilesDropped, nullptr);
     return true;
