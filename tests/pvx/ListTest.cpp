@@ -83,6 +83,20 @@ TEST_F(ListTest, ClicksSelectWithShiftAndCtrl) {
     EXPECT_EQ(GetSelection(), ".x...");
 }
 
+// The press leaves them selected for a drag.
+TEST_F(ListTest, AClickOnOneOfSeveralRowsSelectsItAlone) {
+    list.SetRowsDraggable(true);
+    for (const int32_t row : {1, 2, 3}) list.SelectRow(row, true, false);
+    Press(GetCell(2, 0));
+    Move(GetCell(2, 0) + TPoint{3, 3});
+    EXPECT_EQ(GetSelection(), ".xxx.");
+    heard.Take();
+    Release(GetCell(2, 0));
+    EXPECT_EQ(GetSelection(), "..x..");
+    EXPECT_EQ(std::ranges::count(heard.events, kRowSelected), 1);
+    EXPECT_FALSE(list.IsEditingCell());
+}
+
 // The row that was clicked first may be gone.
 TEST_F(ListTest, RangesStartAtRowsThatExist) {
     ClickCell(4, 0);

@@ -122,7 +122,8 @@ bool ListControlBase::OnRelease(const void* data) {
         return true;
     }
     if (!IsCell(row, column)) return false;
-    SelectCell(row, column, button.modifiers & kCtrl, button.modifiers & kShift, IsRowSelected(row));
+    if (!(button.modifiers & (kCtrl | kShift))) DeselectAllRows(true);  // it was a click on one of several
+    SelectCell(row, column, button.modifiers & kCtrl, button.modifiers & kShift, false);
     return true;
 }
 

@@ -93,7 +93,9 @@ private:
     int32_t GetVelocity(int32_t key, int32_t y) const;
     bool OnButton(const ZA::UIA::MouseButtonEventData& mouse);
     void PressZones(TPoint point, uint32_t modifiers);
+    int32_t FindZoneAt(TPoint point) const;  // the topmost; -1: none
     void SelectAt(TPoint point, bool adds);
+    void SelectClicked();
     void PressKey(TPoint point);
     void OnMouseMove(const ZA::UIA::MouseEventData& mouse);
     void AutoScroll(TPoint point);

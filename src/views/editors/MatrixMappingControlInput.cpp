@@ -107,7 +107,9 @@ int32_t MatrixMappingControl::GetVelocity(int32_t key, int32_t y) const {
 bool MatrixMappingControl::OnButton(const MouseButtonEventData& mouse) {
     const TPoint point = {mouse.x, mouse.y};
     if (mouse.action == kRelease) {
-        if (mouse.button == kLeftButton) EndGesture(mPressedKey < 0 ? 0 : GetVelocity(mPressedKey, point.y));
+        if (mouse.button != kLeftButton) return true;
+        if (mDragPart && !IsPressDragged() && !(mouse.modifiers & kCtrl)) SelectClicked();
+        EndGesture(mPressedKey < 0 ? 0 : GetVelocity(mPressedKey, point.y));
         return true;
     }
     if (!GetZoneArea().Contains(point)) {
@@ -139,18 +141,30 @@ void MatrixMappingControl::PressZones(TPoint point, uint32_t modifiers) {
     Invalidate();
 }
 
+int32_t MatrixMappingControl::FindZoneAt(TPoint point) const {
+    int32_t position = mpMap->GetCount() - 1;
+    while (position >= 0 && !GetZoneRect(GetZoneRange(*mpMap->GetEntry(position))).Contains(point)) --position;
+    return position;
+}
+
 // On free ground a rubber band begins.
 void MatrixMappingControl::SelectAt(TPoint point, bool adds) {
     if (!adds) mpMap->ClearSelection();
-    int32_t position = mpMap->GetCount() - 1;
-    while (position >= 0 && !GetZoneRect(GetZoneRange(*mpMap->GetEntry(position))).Contains(point)) --position;
-    mpMap->currentPosition = position;
+    mpMap->currentPosition = FindZoneAt(point);
     if (TAudioFileMapEntry* const zone = GetCurrentZone()) {
         zone->selected = !zone->selected;
         if (!zone->selected) mpMap->currentPosition = FindFirstSelectedZone(*mpMap);
     } else {
         mBandEnd = point;
     }
+    Notify(kSelectionChanged, nullptr);
+}
+
+// A press on what is selected may have begun a drag of all of it. It was meant for one zone.
+void MatrixMappingControl::SelectClicked() {
+    const int32_t position = FindZoneAt(mDragStart);
+    if (position < 0 || (position == mpMap->currentPosition && mpMap->CountSelected() == 1)) return;
+    SelectOnlyZone(*mpMap, position);
     Notify(kSelectionChanged, nullptr);
 }
 

@@ -309,6 +309,33 @@ TEST_F(MapEditorThreads, ZonesAreDraggedByBodyEdgeAndRootKey) {
     EXPECT_EQ(Ranges()[2], (ZoneRange{60, 71, 0, 99, 65}));
 }
 
+TEST_F(MapEditorThreads, AClickThatSlipsSelectsOneZoneAndChangesNothing) {
+    AddZones({{0, 127, 0, 127, 60}, {40, 49, 20, 99, 45}});
+    Map().GetEntry(0)->SetLoop(2000, 15000);
+    const std::vector<ZoneRange> start = Ranges();
+    const auto click = [&](TPoint point) {
+        display.Press(point);
+        for (const TPoint slip : {TPoint{3, -3}, {-3, 2}}) display.Move(point + slip);
+        display.Release(point + TPoint{1, 1});
+        display.Tick(600);
+        Tick();
+        return std::pair(Map().currentPosition, Map().CountSelected());
+    };
+    EXPECT_EQ(click(At(90, 60)), std::pair(0, 1));
+    EXPECT_EQ(click(At(45, 60)), std::pair(1, 1)) << "the small zone inside the selected one";
+    for (const auto& zone : Map().entries) zone->selected = true;
+    EXPECT_EQ(click(At(90, 60)), std::pair(0, 1)) << "one of several";
+    click(OnKey(60));
+    click(AtFrame(5000));
+    EXPECT_EQ(Ranges(), start);
+    EXPECT_EQ(Map().GetEntry(0)->loopStart, 2000);
+    EXPECT_FALSE(IsMarked());
+
+    Drop(At(100, 2), {Sound("new")});
+    EXPECT_EQ(Map().CountSelected(), 1);
+    EXPECT_TRUE(Map().GetEntry(2)->selected);
+}
+
 TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     AddZones({{}, {}});
     Click(Cell(0, Zones::kName));
