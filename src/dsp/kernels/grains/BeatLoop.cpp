@@ -79,41 +79,41 @@ void BeatLoopState::MoveOn(EventVoice v) {
         mPos16 = TruncToInt32(v.Input(kStart)) + positionAt(mSteps);
 }
 
-void BeatLoopState::Clock(EventVoice v, float value) {
-    if (!(value > 0) || v.IsReplay()) return;
-    BeatLoopState& voice = StateOf<BeatLoopState>(v);
-    voice.NoteReached();
-    const int32_t next = voice.mSteps, reached = std::exchange(voice.mReached, kNowhere);
-    voice.MoveOn(v);
-    const int32_t tick = voice.mSteps;
-    const bool isAtBeat = tick % kTicksPer16th == 0;
-    const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(voice.mSinceTick, 0), kLongAgo));
-    if (!voice.mTickInterval) {  // no other tick has come
+// Whether a tick has come when it was due. Ahead of its beat a faster tempo counts at once.
+bool BeatLoopState::MeasureTick(EventVoice v, bool isAhead) {
+    if (!mTickInterval) {  // no other tick has come
         const double ticksPerSample = v.Module()->mpEnsemble->mAudioEngine->mTicksPerSample;
-        voice.mTickInterval = static_cast<int32_t>(std::max(voice.mDistance, 1) / std::max(ticksPerSample, 1e-6));
+        mTickInterval = static_cast<int32_t>(std::max(mDistance, 1) / std::max(ticksPerSample, 1e-6));
     }
-    const int32_t expected = voice.mTickInterval;
-    const bool isAhead = tick % kTicksPer16th == kLead;  // of its beat, so a faster tempo counts at once
-    voice.mWasOutOfTime = !voice.mWasOutOfTime && (interval > 2 * expected || (interval <= expected / 2 && !isAhead));
-    if (!voice.mWasOutOfTime) voice.mTickInterval = interval;
-    const bool hasMovedToBeat = isAtBeat && tick != next;
-    if (tick == 0 || isAhead || hasMovedToBeat) {
-        voice.ApplyLoop(v);
-        v.Send(kP16, static_cast<float>(voice.mPos16), kP16);  // first: who hears it may change pitch and sample
-        if (isAtBeat) v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        const bool isOnTime = std::abs(interval - expected) <= expected / 4;
-        if (isAtBeat && isOnTime && voice.mPos16 == reached && voice.Select(v) == voice.mEntry)
-            voice.EndFade();
-        else
-            voice.StartSixteenth(v, isAhead);
-    } else if (isAtBeat) {
-        v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
-        if (voice.mIsSounding)
-            voice.EndFade();
-        else
-            voice.StartSixteenth(v, false);  // the clock has paused since it was due
+    const int32_t expected = mTickInterval;
+    const auto interval = static_cast<int32_t>(std::min<int64_t>(std::exchange(mSinceTick, 0), kLongAgo));
+    mWasOutOfTime = !mWasOutOfTime && (interval > 2 * expected || (interval <= expected / 2 && !isAhead));
+    if (!mWasOutOfTime) mTickInterval = interval;
+    return std::abs(interval - expected) <= expected / 4;
+}
+
+void BeatLoopState::Tick(EventVoice v) {
+    NoteReached();
+    const int32_t next = mSteps, reached = std::exchange(mReached, kNowhere);
+    MoveOn(v);
+    const int32_t tick = mSteps;
+    const bool isAtBeat = tick % kTicksPer16th == 0, isAhead = tick % kTicksPer16th == kLead;
+    const bool isOnTime = MeasureTick(v, isAhead);
+    const bool isNew = isAhead || tick == 0 || (isAtBeat && tick != next);  // another 16th
+    if (isNew) {
+        ApplyLoop(v);
+        v.Send(kP16, static_cast<float>(mPos16), kP16);  // first: who hears it may change pitch and sample
     }
-    voice.mSteps = tick + 1;
+    if (isAtBeat) v.Send(kCt16, static_cast<float>(tick / kTicksPer16th), kCt16);
+    if (isAtBeat && (isNew ? isOnTime && mPos16 == reached && Select(v) == mEntry : mIsSounding))
+        EndFade();  // it has begun half a 16th ago
+    else if (isAtBeat || isAhead)
+        StartSixteenth(v, isAhead);
+    mSteps = tick + 1;
+}
+
+void BeatLoopState::Clock(EventVoice v, float value) {
+    if (value > 0 && !v.IsReplay()) StateOf<BeatLoopState>(v).Tick(v);
 }
 
 void BeatLoopState::ClockAt(EventVoice v, float tick) {

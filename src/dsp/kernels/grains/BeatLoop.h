@@ -31,7 +31,9 @@ private:
     void ApplyLoop(EventVoice v);
     void StartSixteenth(EventVoice v, bool isAhead);  // or just when its beat comes
     int32_t FindStart(EventVoice v, const LoopPath& loop, bool isAhead) const;
+    void Tick(EventVoice v);
     void MoveOn(EventVoice v);
+    bool MeasureTick(EventVoice v, bool isAhead);
     void NoteReached();
     void Silence();
     void EndFade() {
