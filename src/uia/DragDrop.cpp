@@ -42,6 +42,11 @@ void FreePayload() {
 
 DragNoticeData MakeNotice() { return {drag.info.type, drag.info.payload, 0}; }
 
+void TellLeft(EventTarget* target) {
+    DragNoticeData notice = MakeNotice();
+    if (target) target->SendEvent(kDragLeft, &notice);
+}
+
 }  // namespace
 
 int32_t DragDropData::ReserveType(int32_t bits) {
@@ -88,6 +93,7 @@ void EndDrag() {
     if (!drag.active) return;
     ReleaseMouse();
     drag.active = false;
+    TellLeft(std::exchange(drag.info.target, nullptr));
     SetDragFeedbackCursor(drag.description.sourceWindow, nullptr);
     FreePayload();
 }
@@ -130,10 +136,7 @@ bool DragOver(WindowBase* window, TPoint point) {
     drag.info.target = nullptr;
     drag.info.cursor = nullptr;
     const bool result = window->SendEvent(kDragOver, &drag.info);
-    if (previous && previous != drag.info.target) {
-        DragNoticeData notice = MakeNotice();
-        previous->SendEvent(kDragLeft, &notice);
-    }
+    if (previous != drag.info.target) TellLeft(previous);
     const CursorHandle accepted = drag.info.cursor ? drag.info.cursor : drag.description.acceptCursor;
     SetDragFeedbackCursor(window, drag.info.target ? accepted : drag.description.refuseCursor);
     return result;
@@ -149,11 +152,11 @@ bool DropOnTarget(WindowBase* window) {
     }
     SetDragFeedbackCursor(window, GetSystemCursor(SystemCursor::kWait));
     ReleaseMouse();
-    EventTarget* const target = drag.info.target;
-    if (!target) return false;  // gone while the source was told
     DragEventData data = drag.info;
     data.cursor = nullptr;
-    target->SendEvent(kDrop, &data);
+    drag.info.target = nullptr;      // what is dropped leaves nobody
+    if (!data.target) return false;  // gone while the source was told
+    data.target->SendEvent(kDrop, &data);
     return true;
 }
 

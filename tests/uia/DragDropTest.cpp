@@ -106,8 +106,10 @@ TEST_F(DragTest, EscapeEndsWithoutADrop) {
     program.display.Key('S', platform::kCtrlDown);
     program.display.Settle();
     EXPECT_TRUE(source.keys.empty());
+    EXPECT_EQ(source.Count(kDragLeft), 0);
     program.display.Key(27);
     program.display.Settle();
+    EXPECT_EQ(source.Count(kDragLeft), 1);  // so it shows no drop any more
     EXPECT_FALSE(IsDragActive());
     EXPECT_EQ(payloads, 0);
     EXPECT_TRUE(observer.events.empty());

@@ -238,6 +238,21 @@ TEST_P(Displays, ReportPointerAndWheel) {
     EXPECT_EQ(document.moves.back().x, 19);
 }
 
+TEST_P(Displays, DropWhatIsLetGoWhileThePointerMoves) {
+    user->Button({150, 100}, kLeftPointerButton, true);
+    Run();
+    DragDropFileNameData files;
+    files.emplace_back("C:\\a.wav");
+    DragDescription drag;
+    drag.sourceWindow = &document;
+    drag.payload = &files;
+    BeginDrag(drag);
+    user->Move({200, 150});
+    user->Button({200, 150}, kLeftPointerButton, false);
+    Run();
+    EXPECT_EQ(document.dropped, "C:\\a.wav");
+}
+
 TEST_P(Displays, ReportKeysAndText) {
     user->Key('S', true);
     user->Type("\xc3\xa9", "\xe9");

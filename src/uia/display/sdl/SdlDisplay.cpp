@@ -291,8 +291,11 @@ public:
         point = mScale.Down(x, y);
         return true;
     }
+    // As with keys, the state runs ahead: a drag whose release still waits would end before its drop.
     uint32_t GetButtons() override {
         const uint32_t state = SDL_GetGlobalMouseState(nullptr, nullptr);
+        SDL_PumpEvents();
+        if (SDL_HasEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP)) return mButtons;
         uint32_t buttons = 0;
         if (state & SDL_BUTTON_LMASK) buttons |= kLeftPointerButton;
         if (state & SDL_BUTTON_RMASK) buttons |= kRightPointerButton;
@@ -466,11 +469,12 @@ private:
                                : sdl.button.button == SDL_BUTTON_RIGHT  ? kRightPointerButton
                                : sdl.button.button == SDL_BUTTON_MIDDLE ? kMiddlePointerButton
                                                                         : 0;
+                event.pressed = sdl.type == SDL_MOUSEBUTTONDOWN;
+                mButtons = event.pressed ? mButtons | uint32_t(event.button) : mButtons & ~uint32_t(event.button);
                 if (!window || event.button == 0) return false;
                 event.kind = InputKind::kButton;
                 event.window = window;
                 event.point = ToScreen(*window, sdl.button.x, sdl.button.y);
-                event.pressed = sdl.type == SDL_MOUSEBUTTONDOWN;
                 return true;
             }
             case SDL_MOUSEWHEEL: {
@@ -542,6 +546,7 @@ private:
     bool mIsCaptured = false;
     bool mHasAltGr = false;
     int mKeyModifiers = 0;  // of the last key that was reported
+    uint32_t mButtons = 0;  // down, by the events that were reported
     std::vector<std::string> mDropped;
     uint32_t mDropModifiers = 0;  // while a drop is handled: the program that it comes from has the keyboard
     std::string mText;            // characters of one event that are still to come
