@@ -117,6 +117,58 @@ TEST_F(MenuTest, SubmenusOpenUnderThePointerAndKeepOneChoice) {
     EXPECT_FALSE(sub->IsOpen());
 }
 
+// Across the entries below its own, in small steps and in large ones.
+TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThereSlantwise) {
+    PopupMenu* const subs[] = {new PopupMenu, new PopupMenu};
+    for (int32_t i = 0; i < 6; ++i) subs[0]->AppendItem("Deep", i);
+    subs[1]->AppendItem("Other", 9);
+    button.GetMenu().SetSubmenu(0, subs[0]);
+    button.GetMenu().SetSubmenu(2, subs[1]);
+    const auto walk = [&](TPoint from, TPoint to, int32_t steps) {
+        for (int32_t i = 0; i <= steps; ++i) {
+            Move({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+            Tick(1);
+        }
+    };
+    Click({30, 25});
+    const TPoint start = GetRow(0), below = GetRow(2);
+    for (const int32_t steps : {4, 17, 120}) {
+        for (const int32_t row : {1, 3, 5}) {
+            walk(start, {125, GetRow(row).y}, steps);
+            EXPECT_TRUE(subs[0]->IsOpen()) << steps << " steps to " << row;
+        }
+        walk(start, below, steps);  // straight down
+        EXPECT_TRUE(subs[1]->IsOpen()) << steps;
+    }
+    walk(start, {60, below.y}, 4);
+    EXPECT_TRUE(subs[0]->IsOpen());
+    Tick(20);  // rests there
+    EXPECT_TRUE(subs[1]->IsOpen());
+}
+
+TEST_F(MenuTest, ASecondClickAtTheSamePlaceOnlyCloses) {
+    button.SetSelectedIndex(2);
+    button.SetPressedFrames(true);  // it keeps the mouse while it is down
+    const TPoint place{30, 30};     // the first row opens there
+    const struct { int32_t held, slip; } clicks[] = {{0, 0}, {0, 2}, {30, 0}};
+    for (const auto& [held, slip] : clicks) {
+        for (const bool opens : {true, false}) {
+            Press(place + TPoint{opens ? 0 : slip, 0});
+            Tick(held);
+            Release(place + TPoint{slip, 0});
+            EXPECT_EQ(button.GetMenu().IsOpen(), opens) << held << ' ' << slip;
+        }
+        EXPECT_EQ(button.GetValue(), 2);
+        Tick(30);
+    }
+    Press(place);
+    Tick(30);
+    Release(place);
+    Key(platform::kEscape);
+    Click({250, 180});
+    EXPECT_FALSE(button.GetMenu().IsOpen());  // the button has let the mouse go
+}
+
 // A menu that is higher than its window scrolls.
 TEST_F(MenuTest, LongMenusFitTheWindow) {
     std::string items;

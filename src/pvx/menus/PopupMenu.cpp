@@ -1,6 +1,7 @@
 #include "pvx/menus/PopupMenu.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pvx/base/Records.h"
 #include "pvx/forms/Form.h"
@@ -9,6 +10,7 @@
 #include "pvx/forms/ManagerContainer.h"
 #include "uia/Events.h"
 #include "uia/Picture.h"
+#include "uia/display/MenuPointer.h"
 
 namespace ZA::PVX {
 
@@ -19,6 +21,8 @@ namespace {
 PopupMenu::Look gDefaultLook;
 PopupMenu* gOpenMenu = nullptr;   // the top menu of the open tree
 PopupMenu* gHoverMenu = nullptr;  // the one of the tree that was last under the pointer
+PopupMenu* gDragged = nullptr;    // the one whose scroll bar is held
+platform::MenuPointer gPointer;
 
 FormManager* FindFormManager(Form* form) {
     FormContainer* host = form ? form->GetHost() : nullptr;
@@ -47,6 +51,7 @@ PopupMenu::~PopupMenu() {
     if (mOverlayShown) PopupMenu::Close(true);
     if (gOpenMenu == this) gOpenMenu = nullptr;
     if (gHoverMenu == this) gHoverMenu = nullptr;
+    if (gDragged == this) gDragged = nullptr;
 }
 
 // Items.
@@ -160,7 +165,8 @@ void PopupMenu::DetachFromForm() {
     mReleaseGuard = -1;
     mFont.Release(GetFontManager());
     if (gOpenMenu == this) gOpenMenu = nullptr;
-    ForEachMenu([](PopupMenu& menu) { menu.mOpen = menu.mThumbDragging = false; });
+    gDragged = nullptr;
+    ForEachMenu([](PopupMenu& menu) { menu.mOpen = false; });
     mOverlayShown = false;
     Control::DetachFromForm();
 }
@@ -241,6 +247,7 @@ void PopupMenu::InvalidateOpenArea() {
 void PopupMenu::Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool takeFocus) {
     if (!mRoot && gOpenMenu && gOpenMenu != this) gOpenMenu->CloseTree();
     mReleaseGuard = kReleaseGuard;
+    if (!mRoot) gPointer.Open();
     FormManager* manager = overlay ? FindFormManager(hostForm) : nullptr;
     if (manager) {
         TPoint point = {x, y};
@@ -267,10 +274,9 @@ void PopupMenu::Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool ta
 void PopupMenu::Close(bool forget) {
     if (!mOpen && !mOverlayShown) return;
     mOpen = false;
-    mThumbDragging = false;
     InvalidateOpenArea();
     mOpenRect = {};
-    gHoverMenu = nullptr;
+    gHoverMenu = gDragged = nullptr;
     if (forget && gOpenMenu == this) gOpenMenu = nullptr;
     if (mRoot) return;
     if (HasFocus()) ReleaseFocus();
@@ -307,12 +313,12 @@ bool PopupMenu::HandleEvent(int event, void* data) {
     switch (event) {
         case kTimer:
             if (mReleaseGuard > 0) --mReleaseGuard;
+            if (mOpen && gPointer.IsCrossing()) MoveTo(gPointer.GetPoint());  // it may have come to rest
             return false;
         case kMouseButton: {
             const auto& button = *static_cast<const MouseButtonEventData*>(data);
             const TPoint point = {button.x, button.y};
             if (button.action == kRelease) return mReleaseGuard <= 0 && ReleaseAt(point, data);
-            if (button.action != kPress) return false;
             mReleaseGuard = 0;
             if (button.button == kLeftButton) return LeftPress(point, data);
             return button.button == kRightButton && OpenAt(point, kRightClick);
@@ -340,7 +346,9 @@ bool PopupMenu::OpenAt(TPoint point, int32_t mode) {
 bool PopupMenu::LeftPress(TPoint point, void* data) {
     if (!mOpen) return OpenAt(point, kLeftClick);
     PopupMenu* menu = FindMenuAt(point);
-    if (!menu) {
+    const bool isDouble = static_cast<const MouseButtonEventData*>(data)->action == kDoubleClick;
+    // A second click at the same place is for the button, not for the item that covers it.
+    if (!menu || gPointer.IsWhereOpened(isDouble ? gPointer.kSlip : 0)) {
         CloseTree();
         TellClosing(kMouseButton, data);
         return true;
@@ -352,7 +360,7 @@ bool PopupMenu::LeftPress(TPoint point, void* data) {
             grab.bottom = grab.top + kMinimumGrab;
         }
         if (grab.Contains(point)) {
-            menu->mThumbDragging = true;
+            gDragged = menu;
             menu->mDragStartY = point.y;
             menu->mDragStartScroll = menu->mScrollY;
             return true;
@@ -364,13 +372,9 @@ bool PopupMenu::LeftPress(TPoint point, void* data) {
 
 bool PopupMenu::ReleaseAt(TPoint point, void* data) {
     if (!mOpen) return false;
-    bool wasDragging = false;
-    ForEachMenu([&wasDragging](PopupMenu& menu) {
-        wasDragging |= menu.mThumbDragging;
-        menu.mThumbDragging = false;
-    });
-    PopupMenu* menu = FindMenuAt(point);
-    if (!wasDragging && menu) Choose(menu, menu->GetIndexAt(point), data);
+    if (std::exchange(gDragged, nullptr)) return true;
+    if (gPointer.IsWhereOpened()) return false;  // whose press opened it waits for this
+    if (PopupMenu* const menu = FindMenuAt(point)) Choose(menu, menu->GetIndexAt(point), data);
     return true;
 }
 
@@ -390,11 +394,7 @@ bool PopupMenu::Choose(PopupMenu* menu, int32_t index, void* data) {
 
 bool PopupMenu::MoveTo(TPoint point) {
     if (!mOpen) return false;
-    PopupMenu* dragged = nullptr;
-    ForEachMenu([&dragged](PopupMenu& menu) {
-        if (menu.mThumbDragging) dragged = &menu;
-    });
-    if (dragged) {
+    if (PopupMenu* const dragged = gDragged) {
         const int32_t content = std::max(dragged->GetContentSize().height, 1);
         const float shown = std::min(float(dragged->mItemArea.GetHeight()) / float(content), 1.0f);
         const float way = float(dragged->mDragStartY - point.y) / std::max(shown, 0.0001f);
@@ -407,7 +407,9 @@ bool PopupMenu::MoveTo(TPoint point) {
     int32_t index = menu->GetIndexAt(point);
     const MenuItem* item = menu->GetItem(index);
     if (item && item->isSeparator) index = -1;
-    if (index == menu->mHighlighted) return false;
+    const bool isOther = index != menu->mHighlighted;
+    const MenuItem* const open = isOther ? menu->GetItem(menu->mHighlighted) : nullptr;
+    if (gPointer.Follow(point, open && open->submenu ? open->submenu->mOpenRect : TRect()) || !isOther) return false;
     menu->CloseSubmenus();
     menu->mHighlighted = index;
     if (item && item->submenu) {

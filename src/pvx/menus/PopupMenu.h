@@ -136,7 +136,6 @@ private:
     bool mOverlayShown = false;
     const Form* mOpener = nullptr;
     int32_t mScrollY = 0;
-    bool mThumbDragging = false;
     bool mScrollBarShown = false;
     int32_t mDragStartY = 0;
     int32_t mDragStartScroll = 0;

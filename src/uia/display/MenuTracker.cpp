@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
 
 #include "uia/display/Look.h"
 #include "uia/display/MenuText.h"
@@ -252,8 +251,7 @@ MenuTracker::MenuTracker(SystemWindow& owner) : mOwner(owner), mOuter(tracking) 
     Desktop& desktop = Desktop::Get();
     desktop.CancelModes();
     desktop.SetGrab(this);
-    if (!desktop.GetDisplay().GetPointer(mOpenedAt)) mOpenedAt = {};
-    mLastPoint = mOpenedAt;
+    mPointer.Open();
 }
 
 MenuTracker::~MenuTracker() {
@@ -273,6 +271,7 @@ void MenuTracker::Wait() {
     Desktop::Get().RunWhile([this] {
         TPoint pointer;
         if (!mPopups.empty() && Desktop::Get().GetDisplay().GetPointer(pointer)) mPopups.back()->ScrollAtEdge(pointer);
+        if (mPointer.IsCrossing()) PointAt(mPointer.GetPoint(), false);  // it may have come to rest
         return !mDone && !mOwner.IsDestroyed();
     });
 }
@@ -358,35 +357,32 @@ void MenuTracker::StepBar(int32_t by) {
     if (!mPopups.empty()) mPopups.back()->Step(1);
 }
 
-void MenuTracker::OnPointer(const InputEvent& event) {
-    const TPoint moved = event.point - mLastPoint;
-    mLastPoint = event.point;
-    if (std::abs(event.point.x - mOpenedAt.x) + std::abs(event.point.y - mOpenedAt.y) > 6) mPressed = true;
-
+// Answers the innermost menu there, counted from 1; 0 for none. A click means what it hits.
+size_t MenuTracker::PointAt(TPoint point, bool clicked) {
     size_t level = mPopups.size();
-    while (level > 0 && !mPopups[level - 1]->Contains(event.point)) --level;
-    if (level > 0) {
+    while (level > 0 && !mPopups[level - 1]->Contains(point)) --level;
+    Popup* const popup = level > 0 ? mPopups[level - 1].get() : nullptr;
+    const int32_t item = popup ? popup->GetItemAt(point) : -1;
+    const bool isOther = popup && item != popup->GetHot(), isCrossing = isOther && level < mPopups.size();
+    const bool isUnderWay = mPointer.Follow(point, isCrossing ? mPopups[level]->GetWindow()->GetRect() : TRect());
+    if (isOther && (clicked || !isUnderWay)) {
+        CloseTo(level);
+        popup->SetHot(item);
+        OpenSubmenu(false);
+    }
+    return level;
+}
+
+void MenuTracker::OnPointer(const InputEvent& event) {
+    const bool isButton = event.kind == InputKind::kButton;
+    if (const size_t level = PointAt(event.point, isButton); level > 0) {
         Popup& popup = *mPopups[level - 1];
-        if (event.kind == InputKind::kWheel) {
-            popup.Scroll(event.delta > 0 ? -1 : 1);
-            return;
-        }
-        const int32_t item = popup.GetItemAt(event.point);
-        if (event.kind == InputKind::kPointerMoved) {
-            // On the way across to an open submenu other items are crossed; they stay closed.
-            const bool underWay =
-                level < mPopups.size() && moved.x != 0 && std::abs(moved.y) <= 2 * std::abs(moved.x) &&
-                (moved.x > 0) == (mPopups[level]->GetWindow()->GetRect().left > popup.GetWindow()->GetRect().left);
-            if (item == popup.GetHot() || underWay) return;
-            CloseTo(level);
-            popup.SetHot(item);
-            OpenSubmenu(false);
-        } else if (event.kind == InputKind::kButton) {
-            if (event.pressed) {
-                mPressed = true;
-            } else if (mPressed && level == mPopups.size()) {
-                Choose(item);
-            }
+        if (event.kind == InputKind::kWheel) popup.Scroll(event.delta > 0 ? -1 : 1);
+        if (!isButton) return;
+        if (event.pressed) {
+            mPressed = true;
+        } else if (level == mPopups.size() && (mPressed || !mPointer.IsWhereOpened())) {
+            Choose(popup.GetHot());
         }
         return;
     }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "uia/display/Desktop.h"
+#include "uia/display/MenuPointer.h"
 
 namespace platform {
 
@@ -31,6 +32,7 @@ private:
     void CloseTo(size_t count);
     void Choose(int32_t item);
     void StepBar(int32_t by);
+    size_t PointAt(TPoint point, bool clicked);
     void OnPointer(const InputEvent& event) override;
     void OnKey(const InputEvent& event) override;
     void OnCancelled() override { mDone = true; }
@@ -40,9 +42,8 @@ private:
     std::vector<std::unique_ptr<Popup>> mPopups;
     bool mDone = false;
     int32_t mChosen = 0;
-    TPoint mOpenedAt;
-    TPoint mLastPoint;
-    bool mPressed = false;  // since the menu opened, or the pointer has moved well into it
+    MenuPointer mPointer;
+    bool mPressed = false;  // since the menu opened
     bool mShowMnemonics = false;
     MenuTracker* mOuter;
 };
