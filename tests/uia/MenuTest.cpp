@@ -3,6 +3,7 @@
 #include "support/TestWindow.h"
 #include "uia/HMenu.h"
 #include "uia/Keys.h"
+#include "uia/MDIChildWindow.h"
 #include "uia/PopupWindow.h"
 
 using namespace ZA::UIA;
@@ -159,6 +160,39 @@ TEST(Menu, PopupsAreUpdatedShownAndAnswered) {
     EXPECT_EQ(countAsked(), 0);
     program.display.Settle();
     EXPECT_EQ(countAsked(), 1);
+}
+
+TEST(Menu, ChoosesWhatIsClickedAndKeepsTheClickThatClosesIt) {
+    TestProgram program;
+    program.OpenMainWindow();
+    Recorder<MDIChildWindow> document;
+    WindowParams params;
+    params.flags |= WindowParams::kSize | WindowParams::kPosition;
+    params.rect = {0, 0, 900, 600};
+    document.Create(params);
+    HPopupMenu menu;
+    menu.CreatePopup();
+    HMenu inner;
+    inner.CreatePopup();
+    for (int32_t id = 10; id < 20; ++id) inner.InsertItem(-1, "Inner", id);
+    menu.InsertSubmenu(-1, "A submenu", inner);
+    menu.InsertItem(-1, "Paste", 1);
+    const TPoint point{300, 300}, more{320, 313}, paste{340, 331}, behind{200, 200};
+    program.display.Then([&] {
+        program.display.Move(more);  // opens the submenu, to which the pointer then seems to go
+        program.display.Click(paste);
+    });
+    EXPECT_EQ(menu.TrackPopup(&program.app, &program.frame, false, &point), 1);
+
+    program.display.Settle();
+    document.buttons.clear();
+    program.display.Then([&] { program.display.Click(behind, platform::kRightPointerButton); });
+    EXPECT_EQ(menu.TrackPopup(&program.app, &program.frame, false, &point), -1);
+    program.display.Settle();
+    EXPECT_TRUE(document.buttons.empty());
+    program.display.Click(behind, platform::kRightPointerButton);
+    program.display.Settle();
+    EXPECT_EQ(document.buttons.size(), 2u);
 }
 
 TEST(Menu, IsNotCoveredByAToolAcrossTheEdgeOfTheMainWindow) {

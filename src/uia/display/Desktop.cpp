@@ -604,10 +604,11 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 
 void Desktop::OnButton(const InputEvent& event) {
     mAltAlone = false;
-    if (mGrab) {
-        mGrab->OnPointer(event);
-        return;
-    }
+    // A menu may end with a press that it takes; the release then isn't for what lies behind it.
+    const bool isTaken = mGrab || (!event.pressed && event.button == mGrabbedButton);
+    mGrabbedButton = mGrab && event.pressed ? event.button : 0;
+    if (mGrab) mGrab->OnPointer(event);
+    if (isTaken) return;
     const auto action = [&](SystemWindow* window) {
         const TPoint moved = event.point - mLastPress.point;
         if (!event.pressed) {  // a drag is no click: whoever takes hold again at once wants to drag again

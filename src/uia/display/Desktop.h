@@ -153,6 +153,7 @@ private:
     SystemWindow* mCapture = nullptr;
     SystemWindow* mHover = nullptr;
     InputGrab* mGrab = nullptr;
+    int32_t mGrabbedButton = 0;  // whose press it took
     bool mAppActive = false;
     NativeWindow* mFocusedNative = nullptr;
     const Cursor* mCursor = nullptr;
