@@ -121,6 +121,7 @@ void TEnsCom::ForgetParameter(const TSrcVar* parameter) {
 
 void TEnsCom::ForgetModule(const TSModul* module) {
     std::erase_if(readOscSources, [module](const auto& source) { return source.first == module; });
+    if (module->mType == ModuleType::kInstrument) RemoveMorphInstrument(module);  // its controls go next
     if (!numOscRecords) return;
     std::lock_guard lock(ensemble->mLock);
     for (int32_t i = 0; i < numOscRecords; ++i) oscRecords[i]->RemoveModule(module);
@@ -193,7 +194,7 @@ bool TEnsCom::AddMorphInstrument(TSModul* module) {
     return true;
 }
 
-void TEnsCom::RemoveMorphInstrument(TSModul* module) {
+void TEnsCom::RemoveMorphInstrument(const TSModul* module) {
     std::lock_guard lock(ensemble->mLock);
     TSModul** end = std::remove(morphInstruments, morphInstruments + numMorphInstruments, module);
     numMorphInstruments = static_cast<int32_t>(end - morphInstruments);

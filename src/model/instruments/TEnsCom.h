@@ -41,7 +41,7 @@ public:
     bool ConnectLearned(TSrcVar* parameter);
 
     bool AddMorphInstrument(TSModul* module);  // false when 32 glide already
-    void RemoveMorphInstrument(TSModul* module);
+    void RemoveMorphInstrument(const TSModul* module);
     void ClearMorphInstruments();
 
     // OSC addresses (OscConnections.cpp). Edits go through OscLinkCommands.h. The audio thread reads them in a block:

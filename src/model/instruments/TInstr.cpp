@@ -68,7 +68,6 @@ TInstr::~TInstr() {
     DetachVoiceSlaves(this, false);
     mEnsemble->LeaveChannelLists(this);
     mEnsemble->RemoveFromAutomationOrder(this);
-    mEnsemble->mEnsCom->RemoveMorphInstrument(mModule);
     mEnsemble->ForgetRequests(this);
     mEnsemble->mSentNotes.Forget(this);
     {

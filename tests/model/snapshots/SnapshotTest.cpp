@@ -519,6 +519,24 @@ TEST_F(SnapshotThreads, NoneIsMissedDuringAMorph) {
     }
 }
 
+TEST_F(SnapshotThreads, AnInstrumentMayGoDuringItsMorph) {
+    instrument.SetMorphTime(1000, kGuiContext);
+    for (int i = 0; i < 100; ++i) doc.Add("Fader", module);
+    Store(0, 0);
+    Store(1, 1);
+    instrument.SetSnapshotA(0, 0, false, kGuiContext);
+    instrument.SetSnapshotB(0, 1, false, kGuiContext);
+    const AudioThread audio(doc);
+    for (int32_t i = 0; i < 30; ++i) {
+        doc.Duplicate(module);
+        TSModul* copy = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
+        copy->mpInstr->SetMorph(copy->mpInstr->mMorphTarget < 0.5f ? 1 : 0, false, kGuiContext);
+        doc.Undo();
+        audio.AwaitBlocks(1);
+        doc.Add("Fader");  // nobody can redo the copy any more
+    }
+}
+
 TEST_F(SnapshotThreads, AStoreByMidiWaitsForProgramChanges) {
     const std::string low = "a name that is longer than a few letters ", high = "another one, which is longer still ";
     Store(0, 0, (low + "1").c_str());
