@@ -14,6 +14,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "platform/Files.h"
 #include "resources/MessageIds.h"
+#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -41,13 +42,14 @@ TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
 
 TRecordBuffer::~TRecordBuffer() { std::erase(gTapes, this); }
 
-int32_t TRecordBuffer::GetRate() const {
-    const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
-    return buffer.sampleRate;
-}
-
 TAudioBuf TRecordBuffer::NewTape(int32_t frames, int32_t rate) const {
     return {buffer.isFloat, buffer.interleaved, buffer.bitsPerSample, buffer.channelCount, rate, frames, buffer.margin};
+}
+
+// For a take, which has the ensemble's rate.
+int32_t TRecordBuffer::CountRoom(int32_t ms) const {
+    const int64_t frames = int64_t{ms} * mOwner->mpEnsemble->mSampleRate / 1000;
+    return static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2));
 }
 
 // An event may have started the deck again since it was stopped.
@@ -55,7 +57,8 @@ void TRecordBuffer::Install(TAudioBuf& tape, int32_t recorded, bool onDisk) {
     const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
     mOwner->ResetTapeDeck();
     std::swap(buffer.channelData, tape.channelData);
-    buffer.length = tape.length;
+    buffer.length = recorded && !onDisk ? std::min(recorded, tape.length) : tape.length;
+    mRoom = tape.length;
     buffer.sampleRate = tape.sampleRate;
     recordedLength = recorded;
     isOnDisk = onDisk;
@@ -81,9 +84,11 @@ bool TRecordBuffer::LoadFile(const ZA::GP::FileName& name, bool onDisk) {
     mOwner->StopTapeDeck();
     const auto file = TAudioFile::OpenForRead(name);
     if (!MayErase()) return false;
-    TAudioBuf tape = NewTape(onDisk ? kWindowOnDisk : file->frameCount, file->sampleRate);
+    TAudioBuf tape =
+        NewTape(onDisk ? kWindowOnDisk : std::max(file->frameCount, CountRoom(mLengthMs)), file->sampleRate);
     if (!onDisk) file->LoadInto(tape);
     fileName = name;
+    hasFile = true;
     Install(tape, file->frameCount, onDisk);
     TapeChanged();
     return true;
@@ -97,6 +102,7 @@ bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
             MakeAudioFolderFor(name);
             TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
             fileName = name;
+            hasFile = true;
             isUnsaved = false;
             isWritten = true;
             mOwner->NotifySampleChanged(true, kGuiContext);
@@ -154,6 +160,7 @@ void TRecordBuffer::SetDefaultFileName() {
         fileName.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
     }
     fileName.SetFileName("untitled.wav");
+    hasFile = false;
     fileName.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
     std::set<std::string_view> taken;  // asked first: looking for a file that isn't there reads its whole folder
     for (const TRecordBuffer* tape : gTapes)
@@ -198,20 +205,21 @@ void TRecordBuffer::PrepareRecording() {
 
 // ---- Length and medium
 
-void TRecordBuffer::FollowSampleRate(int32_t rate) {
-    if (isOnDisk || HasData() || rate <= 0 || rate == buffer.sampleRate) return;
-    const int64_t ms = (int64_t{buffer.length} * 1000 + buffer.sampleRate / 2) / buffer.sampleRate;
-    SetBufferRate(rate);
-    SetLengthMs(static_cast<int32_t>(ms));
+void TRecordBuffer::FollowSampleRate() {
+    if (isOnDisk || HasData() || buffer.sampleRate == mOwner->mpEnsemble->mSampleRate) return;
+    const ChangeScope<bool> staysMissing(hasFile, hasFile);
+    SetLengthMs(mLengthMs);
 }
 
 bool TRecordBuffer::SetLengthMs(int32_t ms) {
     if (!MayErase()) return false;
     mOwner->StopTapeDeck();
-    const int64_t frames = int64_t{std::clamp(ms, 0, kLongestMs)} * GetRate() / 1000;
+    ms = std::clamp(ms, 0, kLongestMs);
     try {
-        TAudioBuf tape = NewTape(static_cast<int32_t>(std::min<int64_t>(frames, INT32_MAX / 2)), GetRate());
+        TAudioBuf tape = NewTape(CountRoom(ms), mOwner->mpEnsemble->mSampleRate);
         Install(tape, 0, isOnDisk);
+        mLengthMs = ms;
+        hasFile = false;
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
     TapeChanged();
@@ -234,7 +242,7 @@ void TRecordBuffer::SwitchToMemory() {
         LoadFile(fileName, false);
     } catch (const std::exception&) {
         try {
-            TAudioBuf tape = NewTape(GetRate(), GetRate());
+            TAudioBuf tape = NewTape(CountRoom(mLengthMs), mOwner->mpEnsemble->mSampleRate);
             Install(tape, 24, false);
         } catch (const std::bad_alloc&) {
             ThrowError("Memory is getting low! Please save your work.");

@@ -18,10 +18,12 @@ public:
     TAudioBuf buffer;
     std::atomic<int32_t> recordedLength = 0;  // frames on the tape
     bool isOnDisk = false;
+    bool hasFile = false;  // that it was loaded from or saved to: documents go on naming it, whatever is recorded since
     std::atomic<bool> isUnsaved = false;  // set by the deck when it has recorded into memory
 
     bool HasFileName() const { return !fileName.GetFileName().empty(); }
     bool HasData() const { return recordedLength != 0; }
+    int32_t GetLengthMs() const { return mLengthMs; }  // that the user chose, whatever was loaded since
     bool HasUnsavedTake() const { return !isOnDisk && isUnsaved && HasData(); }
 
     // The first three ask before a take that isn't saved goes; false: the user keeps it.
@@ -30,8 +32,11 @@ public:
     bool SetOnDisk(bool on);
     bool SaveFile(const ZA::GP::FileName& name);  // true: a file was written. Tells the user when that fails
     void Reload();
-    void SetBufferRate(int32_t rate) { buffer.sampleRate = rate; }
-    void FollowSampleRate(int32_t rate);  // of the ensemble: an empty tape keeps its time, a recording its own rate
+    void FollowSampleRate();        // of the ensemble: an empty tape keeps its time, a recording its own rate
+    void BeginTake(int32_t rate) {  // by the deck
+        buffer.sampleRate = rate;
+        buffer.length = mRoom;
+    }
 
     void NewFile();                              // "untitled"
     void ChooseFile();                           // by the user
@@ -44,8 +49,8 @@ public:
 private:
     bool MayErase() const;
     bool LoadFile(const ZA::GP::FileName& name, bool onDisk);
-    int32_t GetRate() const;  // a deck that starts to record sets it
     TAudioBuf NewTape(int32_t frames, int32_t rate) const;
+    int32_t CountRoom(int32_t ms) const;
     void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
@@ -56,6 +61,8 @@ private:
     void TapeChanged();
 
     TSModul* mOwner;
+    int32_t mLengthMs = 0;
+    int32_t mRoom = 0;            // of a take, in frames: the buffer is only as long as what was loaded
     platform::FileInfo mOwnFile;  // as it was made or chosen to record into
 };
 

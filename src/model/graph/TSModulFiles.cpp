@@ -59,12 +59,10 @@ private:
 // ---- What belongs to the type
 
 static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
-    const int32_t rate = std::max(tape.buffer.sampleRate, 1);
-    const int32_t seconds = std::max<int32_t>(static_cast<int32_t>(int64_t{tape.buffer.length} / rate), 1);
-    const bool asFile = tape.isOnDisk || (tape.HasFileName() && !tape.isUnsaved && tape.HasData());
+    const int32_t seconds = std::max(tape.GetLengthMs() / 1000, 1);
     stream.WriteInt32(tape.isOnDisk);
-    if (asFile)
-        stream.WriteInt32(0).WriteStr(tape.HasFileName() ? tape.fileName.GetPath() : std::string());
+    if (tape.isOnDisk || tape.hasFile)
+        stream.WriteInt32(0).WriteStr(tape.fileName.GetPath());
     else
         stream.WriteInt32(seconds);
     stream.WriteInt32(seconds);
@@ -87,7 +85,11 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     tape.SetLengthMs(1000 * (length ? length : seconds));
     if (path.IsEmpty()) return;
     tape.isOnDisk = onDisk;
-    tape.SetFile(ZA::GP::FileName(path.Text()));
+    ZA::GP::FileName file(path.Text());
+    if (tape.SetFile(file)) return;
+    file.SetKindFromExtension();  // it may be back the next time
+    tape.fileName = file;
+    tape.hasFile = true;
 }
 
 // A copy may be pasted into another ensemble: it takes along what no file could give back there.

@@ -27,7 +27,7 @@ void TSModul::ApplySampleRate() {
     if (mpRecBuffer) {
         if (TapeDeckState* deck = RunningDeck(*this); deck && deck->EndsWithSampleRate({mpMem, 0, kGuiContext}))
             ShowTextMessageOk("The sample rate has changed. The recording in " + mName + " has ended.");
-        mpRecBuffer->FollowSampleRate(rate);
+        mpRecBuffer->FollowSampleRate();
         NotifySampleChanged(false, kGuiContext);
     }
     for (TSampleBlock* block : {mpPlayBlock, mpRecBlock})

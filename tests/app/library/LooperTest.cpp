@@ -6,12 +6,14 @@
 
 #include "app/Folders.h"
 #include "engine/AudioEngine.h"
+#include "gp/FileKind.h"
 #include "gp/FileName.h"
 #include "media/samples/TRecordBuffer.h"
 #include "model/files/EnsembleFile.h"
 #include "model/parameters/TSrcVar.h"
+#include "support/TestFolder.h"
+#include "support/sound/HeardDocument.h"
 #include "support/sound/MediaPatch.h"
-#include "support/sound/TestDocument.h"
 
 namespace {
 
@@ -65,7 +67,7 @@ struct LibraryLooper : testing::Test {
         return std::hypot(sine, cosine) * 8 / kBar;
     }
 
-    TestDocument doc;
+    HeardDocument doc;
 };
 
 }  // namespace
@@ -115,6 +117,31 @@ TEST_F(LibraryLooper, TakesTwoRoundsAtHalfSpeedAndRecordsAnew) {
     const std::vector<float> firstHalf = doc.Play(kBar), secondHalf = doc.Play(kBar);
     EXPECT_GT(Level(firstHalf, 2, 220), played / 2);
     EXPECT_LT(Level(secondHalf, 2, 220), played / 3);  // only the end of the note
+}
+
+TEST_F(LibraryLooper, AKeptLoopStaysInTheSongAndShortensNoLaterTake) {
+    RegisterStandardFileKinds();
+    const TestFolder folder;
+    const auto tape = [&]() -> TRecordBuffer& {
+        return *Find(doc.Root(), "Tape 1", &TSModul::IsMacro)->FindByType(ModuleType::kMonoTape)->mpRecBuffer;
+    };
+    const auto record = [&](float tempo) {
+        Engine().SetTempo(tempo, kGuiContext);
+        Engine().SetSongPosition(0, true, kGuiContext);
+        PressRecord();
+        Engine().ClockStart(true, kGuiContext);
+        doc.Play(static_cast<int32_t>(kBar * 400 / tempo));
+        doc.Play(kBar / 4);
+        return static_cast<float>(tape().recordedLength);
+    };
+    EXPECT_NEAR(record(400), kBar, 64);
+    const int32_t kept = tape().recordedLength;
+    ASSERT_TRUE(tape().SaveFile(ZA::GP::FileName(folder.Path("loop.wav"))));
+    EXPECT_NEAR(record(200), 2 * kBar, 64) << "It is never saved.";
+    doc.Open(doc.Save());
+    EXPECT_EQ(tape().recordedLength, kept);
+    EXPECT_EQ(tape().buffer.length, kept) << "It fills the picture.";
+    EXPECT_NEAR(record(200), 2 * kBar, 64);
 }
 
 TEST_F(LibraryLooper, KnobsOfATapeTurnWithoutAClickWhileItPlays) {

@@ -361,6 +361,32 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     EXPECT_EQ(boxes.LastText(), "");
 }
 
+// What the document says of a tape, a copy has heard too.
+TEST_F(TapeDeck, ADocumentNamesTheFileThatItsTapeHasHad) {
+    const auto copy = [&]() -> TRecordBuffer& {
+        doc.Duplicate(module);
+        return *doc.Root()->mppChild[doc.Root()->mNumChildren - 1]->mpRecBuffer;
+    };
+    Tape().SetLengthMs(3000);
+    Tape().NewFile();
+    Record(2205);
+    folder.Write("untitled.wav", "somebody else's");
+    EXPECT_FALSE(copy().HasData());
+    ASSERT_TRUE(Tape().SaveFile(file));
+    Record(441);
+    EXPECT_EQ(copy().recordedLength, 2205);
+    EXPECT_EQ(boxes.LastText(), "");
+    const std::string sound = folder.Read("take.wav");
+    file.Delete();
+    TRecordBuffer& empty = copy();
+    EXPECT_EQ(boxes.LastText(), "Couldn't load take.wav!\n");
+    EXPECT_EQ(empty.buffer.length, 3 * 44100);
+    module = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
+    doc.ensemble.SetSampleRate(88200, true);
+    folder.Write("take.wav", sound);
+    EXPECT_EQ(copy().recordedLength, 2205) << "It is there again.";
+}
+
 using TapeDeckThreads = TapeDeck;
 TEST_F(TapeDeckThreads, TheTapeChangesWhileEventsWorkTheDeck) {
     TAudioFile::Save(file, *ToBuffer(Tone(441, 5000)));

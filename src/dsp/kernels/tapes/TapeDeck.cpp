@@ -129,7 +129,7 @@ void TapeDeckState::StartRecording() {
         mStream->CloseJob(false);
         mStream->StartRecording(mTape->fileName, kBits, mChannels, rate, false);
     }
-    mTape->SetBufferRate(rate);
+    mTape->BeginTake(rate);
     UpdateRate();
     mTransport = kRecording;
     mRecordFrames = mFileFrames = 0;
