@@ -52,6 +52,20 @@ TEST_F(SubPagesThreads, UndoBringsBackWhatASettingTookWithIt) {
     }
 }
 
+TEST_F(SubPagesThreads, ASyncPulseEndsBeforeTheNextWhateverItsRate) {
+    constexpr int32_t kRate = 10;
+    TSModul* const pulse = Insert(ModuleType::kSyncPulse);
+    Show(pulse, Tab::kFunction);
+    const std::string before = GetBytes();
+    const std::pair<const char*, int32_t> lengths[] = {{"1/4", 6}, {"1/16", 4}, {"1/16T", 3}, {"1/32T", 1}};
+    for (const auto& [rate, length] : lengths) {
+        Pick(FormId::kFunctionSync, kRate, rate);
+        EXPECT_EQ(pulse->mSyncB, length) << rate;
+    }
+    for (int32_t i = 0; i < 4; ++i) Choose(Command::kUndo);
+    EXPECT_TRUE(GetBytes() == before);
+}
+
 TEST_F(SubPagesThreads, ALampKeepsItsOwnColourInTheHistory) {
     constexpr int32_t kGreen = 4, kSetOnColour = 19;
     TSModul* const lamp = Insert(ModuleType::kLamp);

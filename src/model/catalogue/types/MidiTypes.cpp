@@ -352,8 +352,8 @@ constexpr ModuleDescriptor kMidiRows[] = {
         .mMonoSwitchAllowed = false,
         .mTraits = kHasParamX | kCarriesControlValue,
         .mRangeMin = 1,
-        .mInfo = "Pulses in time with the clock. Choose their distance and their length as note values in the "
-                 "properties.",
+        .mInfo = "Pulses in time with the clock. Choose their distance (Rate) and their length (Duration) as note "
+                 "values in the properties: Duration must be shorter.",
     },
     {
         .mType = ModuleType::kChannelMessage,

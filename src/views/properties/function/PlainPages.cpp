@@ -79,10 +79,24 @@ Setting NumberSetting(const char* name) {
 }
 
 // In clock ticks, 96 to the whole note.
-ControlEventHandler BindNoteLength(int32_t id, const char* name, int32_t TSModul::*ticks) {
-    return BindMenu(id, ModuleSetting(name, ticks, [ticks](TSModul& module, int32_t n) { module.*ticks = n; }),
-                    "4/1,2/1,1/1,1/2,1/4,1/8,1/16,1/32,1/1T,1/2T,1/4T,1/8T,1/16T,1/32T",
-                    {384, 192, 96, 48, 24, 12, 6, 3, 64, 32, 16, 8, 4, 2});
+const std::vector<double> kNoteLengths{384, 192, 96, 48, 24, 12, 6, 3, 64, 32, 16, 8, 4, 2};
+
+ControlEventHandler BindNoteLength(int32_t id, const Setting& ticks) {
+    return BindMenu(id, ticks, "4/1,2/1,1/1,1/2,1/4,1/8,1/16,1/32,1/1T,1/2T,1/4T,1/8T,1/16T,1/32T", kNoteLengths);
+}
+
+// A pulse that isn't shorter than the way to the next would never end: it gets the next shorter length.
+BaseCommand* SetSyncRate(TSModul* module, int32_t rate) {
+    using Pulse = std::pair<int32_t, int32_t>;
+    Pulse pulse(rate, module->mSyncB);
+    if (pulse.second >= rate) {
+        pulse.second = 1;
+        for (const double ticks : kNoteLengths)
+            if (ticks < rate) pulse.second = std::max(pulse.second, static_cast<int32_t>(ticks));
+    }
+    return new Cmd<Pulse>(
+        "SyncRate", module, [](TSModul& sync) { return Pulse(sync.mSyncA, sync.mSyncB); },
+        [](TSModul& sync, Pulse x) { std::tie(sync.mSyncA, sync.mSyncB) = x; }, pulse);
 }
 
 const PageTable kPages{
@@ -102,8 +116,10 @@ const PageTable kPages{
       BindSwitch(kSoftTakeover, OnOffSetting("SoftTakeover", &TSModul::GetSoftTakeover, &TSModul::SetSoftTakeover))}},
     {FormId::kFunctionNoteGate, {BindField(kHeardNumber, NumberSetting("Note"))}},
     {FormId::kFunctionSync,
-     {BindField(kOutput, MinimumSetting("Sync Output Value")), BindNoteLength(kRate, "SyncRate", &TSModul::mSyncA),
-      BindNoteLength(kDuration, "Sync Duration", &TSModul::mSyncB)}},
+     {BindField(kOutput, MinimumSetting("Sync Output Value")),
+      BindNoteLength(kRate, CommandSetting(&TSModul::mSyncA, SetSyncRate)),
+      BindNoteLength(kDuration, ModuleSetting("Sync Duration", &TSModul::mSyncB,
+                                              [](TSModul& sync, int32_t ticks) { sync.mSyncB = ticks; }))}},
 };
 }  // namespace MidiPage
 
