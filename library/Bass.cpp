@@ -23,10 +23,15 @@ void MakeBass(Recipe& recipe) {
     const Signal glide = slide.Knob(
         "Glide", {0, 0}, {0, 80, 1, 46},
         "How long the pitch takes from key to key: at 40 an octave takes 12 ms, at 60 120 ms, at 80 over a second.");
-    const Signal speed = slide.Add(ModuleType::kLevelToAmplitude, {slide.Add(ModuleType::kSubtract, {100, glide})});
+    // The first note has none to glide from: until then the pitch is 0.
+    const Signal isFirst = slide.Add(ModuleType::kCompare, {1});
+    const Signal speed = slide.Add(
+        ModuleType::kMultiplyAdd,
+        {isFirst, 1e8, slide.Add(ModuleType::kLevelToAmplitude, {slide.Add(ModuleType::kSubtract, {100, glide})})});
     const Signal gliding =
         slide.Add(ModuleType::kAudioToEvent, {slide.Add(ModuleType::kSlewLimiter, {speed, speed, key})})
             .As("P", "The pitch, in semitones.");
+    slide.Wire(gliding, isFirst, 1);
     const Signal octave = oscillators.Knob("Octave", {1, 0}, {-2, 2, 1, 0}, "Moves the whole bass by octaves.");
     const Signal fine = oscillators.Knob("Detune", {2, 0}, {0, 0.5, 0.01, 0.06},
                                          "Pulls the saw and the pulse apart until they beat, in semitones.");

@@ -183,6 +183,19 @@ TEST(FactoryStrings, GentleStrokesBeginGently) {
     EXPECT_LT(gentle, 0.25f * hard);
 }
 
+TEST(FactoryBass, OnlyLaterNotesGlide) {
+    TestDocument doc;
+    FactoryLibrary::Open(doc, "Ensembles\\Bass.ens");
+    doc.Play(4410);
+    const auto pitchAfter = [&](int32_t key) {
+        doc.Root()->mpInstr->mChildInstruments[0]->NoteOn(key, 1, false, kGuiContext);
+        doc.Play(441);
+        return doc.Root()->FindByType(ModuleType::kAudioToEvent)->GetOutputValue(0, 0);
+    };
+    EXPECT_EQ(pitchAfter(36), 36);
+    EXPECT_NEAR(pitchAfter(48), 41, 1.5);
+}
+
 TEST(FactoryDrums, EveryKickBeginsAlike) {
     TestDocument doc;
     FactoryLibrary::Open(doc, "Ensembles\\Drums.ens");
