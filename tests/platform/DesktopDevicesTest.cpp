@@ -42,10 +42,12 @@ TEST(DesktopDevices, ListsWhatTheServerHasWithoutTheEchoesOfItsOutputs) {
         devices = platform::ListDesktopDevices();
         runs = waitpid(server, nullptr, WNOHANG) == 0;
     }
+    const bool isStuck = runs && kill(server, SIGSTOP) == 0 && platform::ListDesktopDevices().isStuck;
     for (const auto& [name, value] : variables) unsetenv(name);
     if (!runs) GTEST_SKIP() << "PulseAudio can't be started here";
     kill(server, SIGKILL);
     waitpid(server, nullptr, 0);
+    EXPECT_TRUE(isStuck) << "Whoever opens a device shall not wait for a server that has stopped.";
     EXPECT_THAT(DescribeDevices(devices.outputs), testing::ElementsAre("a=Studio", "b=Stage"));
     EXPECT_THAT(DescribeDevices(devices.inputs), testing::ElementsAre("c=Microphone"));
 }

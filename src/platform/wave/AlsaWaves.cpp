@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
+#include <future>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -36,13 +38,18 @@ public:
     ~PcmHandle() { Close(); }
     PcmHandle(const PcmHandle&) = delete;
     PcmHandle& operator=(const PcmHandle&) = delete;
-    int Open(const std::string& address, snd_pcm_stream_t stream, int mode) {
+    int Open(const std::string& address, snd_pcm_stream_t stream) {
         Close();
-        return snd_pcm_open(&mpPcm, address.c_str(), stream, mode | SND_PCM_NONBLOCK);
+        if (address.find("hw:") == std::string::npos && ListDesktopDevices().isStuck) return -ETIMEDOUT;
+        return snd_pcm_open(&mpPcm, address.c_str(), stream, SND_PCM_NONBLOCK);
     }
+    // While a sound server is stuck, that takes half a minute or forever: then the thread is left behind.
     void Close() {
-        if (mpPcm) snd_pcm_close(mpPcm);
-        mpPcm = nullptr;
+        if (!mpPcm) return;
+        std::packaged_task<int()> close([pcm = std::exchange(mpPcm, nullptr)] { return snd_pcm_close(pcm); });
+        const std::future<int> closed = close.get_future();
+        std::thread(std::move(close)).detach();
+        closed.wait_for(std::chrono::milliseconds(500));
     }
     operator snd_pcm_t*() const { return mpPcm; }
 
@@ -53,7 +60,7 @@ private:
 // Opens and prepares the device. ALSA converts a rate that the card doesn't have, but not well.
 int OpenPcm(PcmHandle& pcm, const AlsaDevice& device, snd_pcm_stream_t stream, const WaveFormat& format,
             int32_t buffers, snd_pcm_uframes_t& bufferFrames) {
-    int error = pcm.Open(device.address, stream, 0);
+    int error = pcm.Open(device.address, stream);
     if (error < 0) return error;
 
     snd_pcm_hw_params_t* hardware;
@@ -234,8 +241,6 @@ class AlsaWaves : public WaveSystem {
 public:
     AlsaWaves() {
         snd_lib_error_set_handler(IgnoreMessage);
-        AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
-        AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
         AddAll();
         if (mOutputs.empty()) mOutputs.push_back({"", "", kSilentOutputName});
     }
@@ -277,6 +282,7 @@ private:
     }
 
     static void AddDesktop(snd_pcm_stream_t stream, std::vector<AlsaDevice>& devices) {
+        if (std::ranges::count(devices, kDesktop, &AlsaDevice::address)) return;
         AlsaDevice desktop{kDesktop, "", "Desktop"};
         desktop.abilities = Ask(desktop, stream);
         if (desktop.abilities.channels) devices.push_back(desktop);
@@ -284,6 +290,8 @@ private:
 
     // Answers the outputs. The server's inputs come with them: inputs are asked for too often to connect every time.
     std::vector<std::string> AddAll() {
+        AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
+        AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
         const DesktopDevices served = ListDesktopDevices();
         AddServed(served.outputs, SND_PCM_STREAM_PLAYBACK, mOutputs);
         AddServed(served.inputs, SND_PCM_STREAM_CAPTURE, mInputs);
@@ -296,7 +304,7 @@ private:
         for (const auto& [id, description] : served) {
             const std::string address = "pulse:DEVICE=\"" + id + '"';
             if (std::ranges::count(devices, address, &AlsaDevice::address) == 0 &&
-                PcmHandle().Open(address, stream, 0) >= 0)
+                PcmHandle().Open(address, stream) >= 0)
                 devices.push_back({address, "", MakeName(devices, description.c_str(), "Desktop")});
         }
     }
@@ -359,7 +367,7 @@ private:
         WaveAbilities abilities;
         const bool isCard = !device.rawAddress.empty();
         PcmHandle pcm;
-        if (pcm.Open(isCard ? device.rawAddress : device.address, stream, 0) < 0) return abilities;
+        if (pcm.Open(isCard ? device.rawAddress : device.address, stream) < 0) return abilities;
         snd_pcm_hw_params_t* hardware;
         snd_pcm_hw_params_alloca(&hardware);
         if (snd_pcm_hw_params_any(pcm, hardware) < 0) return abilities;

@@ -2,6 +2,7 @@
 
 #include <pulse/pulseaudio.h>
 
+#include <atomic>
 #include <chrono>
 #include <memory>
 
@@ -24,18 +25,19 @@ void AddSource(pa_context*, const pa_source_info* source, int, void* devices) {
 
 DesktopDevices ListDesktopDevices() {
     using namespace std::chrono;
+    static std::atomic<bool> wasStuck = false;
     DesktopDevices devices;
     const std::unique_ptr<pa_mainloop, void (*)(pa_mainloop*)> loop(pa_mainloop_new(), pa_mainloop_free);
     pa_context* const context = loop ? pa_context_new(pa_mainloop_get_api(loop.get()), "Kalvoro") : nullptr;
     if (!context) return devices;
 
-    const auto deadline = steady_clock::now() + seconds(1);
+    const auto deadline = steady_clock::now() + (wasStuck ? milliseconds(50) : seconds(1));
     const auto await = [&](auto isDone) {
-        constexpr int kStep = 50000;  // microseconds
+        constexpr int kStep = 10000;  // microseconds
         while (!isDone())
-            if (!PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) || steady_clock::now() > deadline ||
-                pa_mainloop_prepare(loop.get(), kStep) < 0 || pa_mainloop_poll(loop.get()) < 0 ||
-                pa_mainloop_dispatch(loop.get()) < 0)
+            if ((devices.isStuck = steady_clock::now() > deadline) ||
+                !PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) || pa_mainloop_prepare(loop.get(), kStep) < 0 ||
+                pa_mainloop_poll(loop.get()) < 0 || pa_mainloop_dispatch(loop.get()) < 0)
                 return false;
         return true;
     };
@@ -49,6 +51,7 @@ DesktopDevices ListDesktopDevices() {
         finish(pa_context_get_sink_info_list(context, AddSink, &devices));
         finish(pa_context_get_source_info_list(context, AddSource, &devices));
     }
+    wasStuck = devices.isStuck;
     pa_context_disconnect(context);
     pa_context_unref(context);
     return devices;

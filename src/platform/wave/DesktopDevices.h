@@ -11,9 +11,10 @@ struct DesktopDevices {
         std::string id, description;  // UTF-8
     };
     std::vector<Device> outputs, inputs;
+    bool isStuck = false;  // a server is there but doesn't answer: opening a device would wait half a minute for it
 };
 
-// None without a server, or when it doesn't answer within a second.
+// Waits a second for an answer, and only a moment after that was in vain.
 DesktopDevices ListDesktopDevices();
 
 }  // namespace platform
