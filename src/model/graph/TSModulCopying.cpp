@@ -26,6 +26,9 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
+#include "model/records/BoxLayout.h"
+#include "model/records/DocumentViews.h"
+#include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
 #include "model/records/UserPictures.h"
 #include "resources/MessageIds.h"
@@ -185,6 +188,16 @@ void RecordNewSnapMaster(TEnsemble& ensemble, TInstr* former) {
     ensemble.mCommandManager->Execute(new SnapMasterCommand(master));
 }
 
+// On the panel an original stays where it is, and the copy comes behind it.
+void PlaceBehindOriginal(TSModul* copy, int32_t first) {
+    TSModul* const* siblings = copy->mpParent->mppChild;
+    const auto isOriginal = [&](const TSModul* other) { return GetBoxRect(*other) == copy->mpStructView->mRect; };
+    if (std::none_of(siblings, siblings + first, isOriginal)) return;  // it was cut
+    std::vector<TSModul*> instruments;
+    CollectInstrumentsTree(copy, instruments);
+    for (const TSModul* instrument : instruments) ++static_cast<InstrData*>(instrument->mpCtrlData)->mColumn;
+}
+
 // Beside the originals, or where the user clicked; each further paste a little lower.
 void Place(TSModul* structure, int32_t first) {
     const int32_t step = 4 * structure->mpEnsemble->mPasteCount;
@@ -201,6 +214,7 @@ void Place(TSModul* structure, int32_t first) {
         shift += insert - corner;
     }
     for (int32_t i = first; i < structure->mNumChildren; ++i) {
+        PlaceBehindOriginal(structure->mppChild[i], first);
         TRect box = structure->mppChild[i]->mpStructView->mRect;
         box.Offset(shift);
         structure->mppChild[i]->mpStructView->SetRect(box, false);
@@ -251,7 +265,10 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
                 mppChild[i]->ApplyVoiceCountsRecursive();
             }
         }
-        for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
+        {
+            const LayoutHold layout;  // all of them find their places at once
+            for (int32_t i = first; i < mNumChildren; ++i) ShowInViews(mppChild[i]);
+        }
         load.Done();
     } catch (...) {
         if (registered) manager.Rollback();

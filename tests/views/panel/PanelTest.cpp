@@ -1,3 +1,4 @@
+#include "model/graph/StructureEdits.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
@@ -240,9 +241,50 @@ TEST_F(PanelTest, InstrumentsStandInRowsThatAreMinimisedTogether) {
     doc->ensemble.PasteFromClipboard(doc->Root(), true);
     TSModul* const copy = doc->Root()->mppChild[doc->Root()->mNumChildren - 1];
     EXPECT_FALSE(static_cast<InstrData*>(copy->mpCtrlData)->IsMinimized());
-    const int32_t beside = rect(0).left;
+    const int32_t beside = rect(1).left;
     doc->Delete(copy->mppChild[copy->mNumChildren - 1]);
-    EXPECT_LT(rect(0).left, beside);
+    EXPECT_LT(rect(1).left, beside);
+}
+
+TEST_F(PanelTest, ACopyStandsBehindItsOriginalWhichStaysWhereItIs) {
+    TSModul* instruments[3];
+    for (int32_t i : {0, 1, 2}) {
+        instruments[i] = doc->Add("Instrument");
+        auto& data = static_cast<InstrData&>(*instruments[i]->mpCtrlData);
+        data.mColumn = 2 - i;
+        data.mRow = 0;
+        instruments[i]->mName = std::string(1, "CBA"[i]).c_str();
+    }
+    Open();
+    const auto getRow = [&] {  // copies in small letters
+        std::map<int32_t, char> row;
+        for (int32_t i = 0; i < doc->Root()->mNumChildren; ++i) {
+            const TSModul* module = doc->Root()->mppChild[i];
+            if (module->mType != ModuleType::kInstrument) continue;
+            const bool isCopy = std::ranges::find(instruments, module) == std::end(instruments);
+            row[module->mpCtrlData->GetViewData(1)->mpView->GetRect().left] = module->mName.Text()[0] + 32 * isCopy;
+        }
+        std::string text;
+        for (const auto& [left, name] : row) text += name;
+        return text;
+    };
+    const std::vector<TSModul*> outer = {instruments[0], instruments[2]};
+    doc->Root()->DuplicateSelected(&outer);
+    EXPECT_EQ(getRow(), "AaBCc");
+    doc->Undo();
+    EXPECT_EQ(getRow(), "ABC");
+    doc->Redo();
+    EXPECT_EQ(getRow(), "AaBCc");
+    doc->Undo();
+
+    instruments[1]->SelectAlone();
+    CopySelectionToClipboard(*doc->Root());
+    doc->ensemble.PasteFromClipboard(doc->Root(), true);
+    EXPECT_EQ(getRow(), "ABbC");
+    doc->Undo();
+    doc->Delete(instruments[1]);
+    doc->ensemble.PasteFromClipboard(doc->Root(), true);
+    EXPECT_EQ(getRow(), "AbC") << "It was cut.";
 }
 
 TEST_F(PanelTest, APanelSetBringsBackWhatWasShown) {
