@@ -79,7 +79,11 @@ void StructureEditorForm::Paste() {
         SortPins();
         return mStructure.GetSelectionBounds().has_value();
     });
-    if (isPasted) SetInsertPosition(target + kStep);
+    if (isPasted) {
+        SetInsertPosition(target + kStep);
+        const std::vector<SDI::Module> pasted = GetSelectedModules();
+        if (!pasted.empty()) Reveal(FindWidget(pasted[0])->GetRect());
+    }
     if (!ReportFileError(reader.GetError()) && reader.HadTooManyPins()) ShowEditorText(kTooManyPortsText);
 }
 

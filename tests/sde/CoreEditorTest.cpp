@@ -541,6 +541,12 @@ TEST_F(CoreEditorThreads, AScrolledBoardIsEditedWhereTheMouseIs) {
     EXPECT_TRUE(b.GetInputPin(1).IsConnected());
     Drag(Grip(a), Grip(a) + TPoint{40, 20});
     EXPECT_EQ(a.GetPosition(), (TPoint{1140, 920}));
+    Choose(Command::kCopy);
+    Board().SetScrollPosition(0, 0);
+    Key('V', platform::kCtrlDown);
+    EXPECT_LT(Board().GetScrollPosition().x, -500) << "What was pasted is in sight.";
+    Choose(Command::kUndo);
+    Board().SetScrollPosition(-1000, -800);
     Drag(On({1280, 940}), On({1400, 1040}));
     EXPECT_TRUE(b.IsSelected() && !a.IsSelected());
 

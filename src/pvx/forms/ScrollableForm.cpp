@@ -61,6 +61,14 @@ void ScrollableForm::Layout() {
     if (content != GetDesignSize()) Form::SetDesignSize(content);
 }
 
+void ScrollableForm::Reveal(const TRect& rect) {
+    TRect sight = GetViewRect();
+    sight.Offset(TPoint{} - GetScrollPosition());
+    if (sight.United(rect) == sight) return;
+    SetScrollPosition((sight.GetWidth() - rect.left - rect.right) / 2,
+                      (sight.GetHeight() - rect.top - rect.bottom) / 2);
+}
+
 void ScrollableForm::Initialize() {
     Form::Initialize();
     AttachResources(mResourceManager);

@@ -11,6 +11,7 @@ public:
     using Size = ZA::UIA::Size;
 
     ScrollableForm();
+    void Reveal(const TRect& rect);  // scrolls it to the middle unless it is in sight
 
     // Of the form.
     bool HandleEvent(int event, void* data) override;

@@ -53,14 +53,6 @@ bool StructView::IsEditable() const { return mpModule && !mpModule->mpEnsemble->
 
 TPoint& StructView::GetContentShift() const { return mpModule->GetStructViewData()->mContentShift; }
 
-void StructView::Reveal(const TRect& rect) {
-    TRect sight = GetViewRect();
-    sight.Offset(TPoint{} - GetScrollPosition());
-    if (sight.United(rect) == sight) return;
-    SetScrollPosition((sight.GetWidth() - rect.left - rect.right) / 2,
-                      (sight.GetHeight() - rect.top - rect.bottom) / 2);
-}
-
 void StructView::RemoveView(KalvoroViewControl* view, bool relayout) {
     std::erase_if(mDoomedWires, [&](const Wire* wire) { return wire->mpView == view || !wire->mpView; });
     if (view->GetModule() == mpStructureToOpen) mpStructureToOpen = nullptr;

@@ -15,8 +15,6 @@ public:
     void SetModule(TSModul* module) override;  // a structure holder only
     void Clear() override;
 
-    void Reveal(const TRect& rect);  // scrolls it to the middle unless it is in sight
-
     void RequestOpenStructure(TSModul* module, bool inNewWindow);
     void RequestWireDeletion(Wire* wire);
 

@@ -80,10 +80,13 @@ const SelectionSwitch* FindSelectionSwitch(int32_t command) {
 // ---- Commands
 
 void StructView::Paste() {
+    const int32_t first = mpModule->mNumChildren;
     try {
         mpModule->mpEnsemble->PasteFromClipboard(mpModule, true);
     } catch (const BadDoCmdException&) {  // the user was told
     }
+    const ModView* box = first < mpModule->mNumChildren ? mpModule->mppChild[first]->mpStructView->mpBox : nullptr;
+    if (box) Reveal(box->GetRect());
 }
 
 void StructView::RunStructureCommand(int32_t command) {

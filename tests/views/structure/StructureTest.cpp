@@ -342,6 +342,21 @@ TEST_F(StructureThreads, AScrollBarGoesWithWhatItLedTo) {
     EXPECT_FALSE(view.IsHorizontalBarShown() || view.IsVerticalBarShown());
 }
 
+TEST_F(StructureThreads, WhatIsPastedIsInSight) {
+    StartEmptyInstrument();
+    ZA::PVX::ScrollableForm& view = App().mStructureWindows.at(0)->GetView()->GetScrollableForm();
+    TSModul* const saw = Insert(ModuleType::kSawtooth, {40, 40});
+    saw->mpStructView->SetRect({4000, 40, 4100, 140}, true);
+    Tick();
+    Click(At({40, 200}));
+    view.SetScrollPosition(-3600, 0);
+    Click(Body(saw));
+    Choose(Command::kCopy);
+    Key('V', platform::kCtrlDown);
+    EXPECT_EQ(Place(saw->mpParent->mppChild[1]), (TPoint{44, 204}));
+    EXPECT_EQ(view.GetScrollPosition(), TPoint());
+}
+
 TEST_F(StructureThreads, PortsGrowWhereAWireIsDroppedWithCtrl) {
     StartEmptyInstrument();
     TSModul *add = Insert(ModuleType::kAdd, {400, 100}), *macro = Insert(ModuleType::kMacro, {400, 300});
