@@ -102,13 +102,11 @@ TEST_F(ControlsTest, ValuesAreDraggedWithShiftForFine) {
     };
     Open();
     Press({10, 100 - 90});
-    Move({13, 7});  // the hand of a click slips as far
-    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0);
-    Move({10, 0});
-    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 2);
-    Move({10, 9});
-    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
-    Move({10, 0});
+    const std::pair<int32_t, float> steps[] = {{7, 0}, {6, 0.2f}, {0, 1.4f}, {5, 0.4f}};  // a hand slips by 3 pixels
+    for (const auto& [y, value] : steps) {
+        Move({10, y});
+        EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), value);
+    }
     Release({10, 0});
     EXPECT_EQ(heard.events[1], kEditStarted);  // behind the keyboard focus
     EXPECT_EQ(heard.events.back(), kEditEnded);

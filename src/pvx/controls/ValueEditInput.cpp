@@ -145,10 +145,9 @@ static double AsWritten(float number) {
 }
 
 void ValueEditControl::Drag(void* data) {
-    if (!IsPressDragged()) return;
     const auto& mouse = *static_cast<const MouseEventData*>(data);
     const bool isFine = mouse.modifiers & kShift;
-    if (isFine != mFineDrag) {
+    if (isFine != mFineDrag || !IsPressDragged()) {  // so that the value doesn't jump
         mFineDrag = isFine;
         mDragStartY = mouse.y;
         mDragStartValue = mValue;
