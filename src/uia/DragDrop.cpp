@@ -1,13 +1,12 @@
 #include "uia/DragDrop.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "uia/Application.h"
 #include "uia/Cursors.h"
 #include "uia/Events.h"
 #include "uia/WindowBase.h"
+#include "uia/display/Desktop.h"
 
 namespace ZA::UIA {
 
@@ -23,8 +22,6 @@ DragState drag;
 CursorHandle defaultAcceptCursor = nullptr;
 CursorHandle defaultRefuseCursor = nullptr;
 uint32_t registeredTypes = 0;
-TPoint pressPoint;  // on the screen
-bool isPressDragged = false;
 
 bool HasWindow(const WindowBase* window) { return window && window->HasWindow(); }
 
@@ -70,6 +67,7 @@ void SetDragCursors(CursorHandle accept, CursorHandle refuse) {
 bool IsDragActive() { return drag.active; }
 bool IsDragTracking() { return drag.active && drag.description.mode == DragDescription::kLoopTracked; }
 bool IsShellDrop() { return drag.active && drag.description.mode == DragDescription::kShellDrop; }
+bool IsPressDragged() { return platform::Desktop::Get().IsPressDragged(); }
 
 void BeginDrag(const DragDescription& description) {
     if (drag.description.payload != description.payload) FreePayload();
@@ -96,15 +94,6 @@ void EndDrag() {
     TellLeft(std::exchange(drag.info.target, nullptr));
     SetDragFeedbackCursor(drag.description.sourceWindow, nullptr);
     FreePayload();
-}
-
-bool IsPressDragged() { return isPressDragged; }
-
-void FollowPress(TPoint screen, bool isPress) {
-    constexpr int32_t kDragDistance = 4;
-    if (isPress) pressPoint = screen;
-    const TPoint way = screen - pressPoint;
-    isPressDragged = (isPressDragged && !isPress) || std::max(std::abs(way.x), std::abs(way.y)) >= kDragDistance;
 }
 
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data) {

@@ -55,7 +55,6 @@ bool IsShellDrop();     // files from outside
 bool IsPressDragged();
 
 // The steps of a drag, for the window procedure.
-void FollowPress(TPoint screen, bool isPress);
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data);
 bool DragOver(WindowBase* window, TPoint point);
 bool DropOnTarget(WindowBase* window);

@@ -199,7 +199,6 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
             return true;
         case MessageKind::kMouseMove: {
             mPointer = {message.x, message.y};
-            FollowPress(mHandle->ClientToScreen(mPointer), false);
             MouseEventData data{message.x, message.y, modifiers};
             return Dispatch(kMouseMove, &data, false);
         }
@@ -210,8 +209,6 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         case MessageKind::kMouseButton: {
             if (message.number == kRightButton && message.action == platform::MouseAction::kPress)
                 mHandle->BringToTop();
-            FollowPress(mHandle->ClientToScreen({message.x, message.y}),
-                        message.action != platform::MouseAction::kRelease);
             MouseButtonEventData data{{message.x, message.y, modifiers}, message.number, int32_t(message.action)};
             return Dispatch(kMouseButton, &data, false);
         }

@@ -568,7 +568,13 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
     }
 }
 
+static bool IsDrag(TPoint way) {
+    constexpr int32_t kDragDistance = 4;
+    return std::max(std::abs(way.x), std::abs(way.y)) >= kDragDistance;
+}
+
 void Desktop::OnPointerMoved(const InputEvent& event) {
+    mLastPress.isDragged |= IsDrag(event.point - mLastPress.point);
     if (mGrab) {
         mGrab->OnPointer(event);
         return;
@@ -610,16 +616,16 @@ void Desktop::OnButton(const InputEvent& event) {
     if (mGrab) mGrab->OnPointer(event);
     if (isTaken) return;
     const auto action = [&](SystemWindow* window) {
-        const TPoint moved = event.point - mLastPress.point;
+        const bool isElsewhere = IsDrag(event.point - mLastPress.point);
         if (!event.pressed) {  // a drag is no click: whoever takes hold again at once wants to drag again
-            if (std::abs(moved.x) > 4 || std::abs(moved.y) > 4) mLastPress.window = nullptr;
+            mLastPress.isDragged |= isElsewhere;
+            if (mLastPress.isDragged) mLastPress.window = nullptr;
             return MouseAction::kRelease;
         }
         constexpr uint32_t kDoubleClickTime = 500;
         const uint32_t now = GetDisplay().GetTime();
         const bool isDouble = mLastPress.window == window && mLastPress.button == event.button &&
-                              now - mLastPress.time <= kDoubleClickTime && std::abs(moved.x) <= 4 &&
-                              std::abs(moved.y) <= 4;
+                              now - mLastPress.time <= kDoubleClickTime && !isElsewhere;
         mLastPress = {isDouble ? nullptr : window, event.button, event.point, now};
         return isDouble ? MouseAction::kDoubleClick : MouseAction::kPress;
     };

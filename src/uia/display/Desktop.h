@@ -58,6 +58,7 @@ public:
 
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
+    bool IsPressDragged() const { return mLastPress.isDragged; }
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
 
@@ -169,6 +170,7 @@ private:
         int32_t button = 0;
         TPoint point;
         uint32_t time = 0;
+        bool isDragged = false;
     } mLastPress;
 };
 
