@@ -33,11 +33,7 @@ using Tab = PropertiesSelectForm::ControlId;
 struct GuideThreads : testing::Test, TestMidi, StructureUser {
     enum FunctionKey : int32_t { kF3 = 114, kF4 = 115, kF6 = 117 };
 
-    // Where a picture shows the end of a path, it is this one.
-    GuideThreads() {
-        library.Write("home/ada/Documents/Kalvoro/.keep");
-        SetUserLibraryFolder(library.Path("home\\ada\\Documents\\Kalvoro\\"));
-    }
+    GuideThreads() { guide::MoveLibrary(library); }
     ~GuideThreads() override { EXPECT_THAT(GetMessages(), testing::IsEmpty()); }
 
     void Press(int32_t form, int32_t control) { Click(FindControl(form, control)); }

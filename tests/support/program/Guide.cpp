@@ -1,10 +1,11 @@
 #include "support/program/Guide.h"
 
 #include <gtest/gtest.h>
-#include <png.h>
 
+#include "app/Folders.h"
 #include "pvx/controls/Control.h"
 #include "support/ProjectFiles.h"
+#include "support/program/PngFile.h"
 #include "uia/display/MenuTracker.h"
 #include "uia/display/VirtualKey.h"
 
@@ -57,22 +58,23 @@ TRect GetScreenRect(const platform::SystemWindow* window) {
     return {corner.x, corner.y, corner.x + rect.GetWidth(), corner.y + rect.GetHeight()};
 }
 
-void TakePicture(RunningProgram& program, const std::string& name, const TRect& onScreen) {
+void MoveLibrary(const TestFolder& folder) {
+    folder.Write("home/ada/Documents/Kalvoro/.keep");
+    SetUserLibraryFolder(folder.Path("home\\ada\\Documents\\Kalvoro\\"));
+}
+
+void CopyScreen(RunningProgram& program, const TRect& part, ZA::UIA::Picture& picture) {
     const ZA::UIA::Picture& screen = program.display.GetScreen();
     const TRect whole = {0, 0, screen.width, screen.height};
-    ASSERT_EQ(onScreen.United(whole), whole) << name;
-    if (!std::getenv("WRITE_DOCS")) return;
-    std::vector<uint8_t> colours;
-    for (int32_t y = onScreen.top; y < onScreen.bottom; ++y)
-        for (int32_t x = onScreen.left; x < onScreen.right; ++x)
-            for (const int32_t shift : {16, 8, 0}) colours.push_back(screen.GetPixel(x, y) >> shift);
-    png_image png{};
-    png.version = PNG_IMAGE_VERSION;
-    png.width = onScreen.GetWidth();
-    png.height = onScreen.GetHeight();
-    png.format = PNG_FORMAT_RGB;
-    const std::string file = SourceFile("docs/" + name + ".png");
-    EXPECT_TRUE(png_image_write_to_file(&png, file.c_str(), 0, colours.data(), 0, nullptr)) << png.message;
+    if (part.United(whole) != whole) throw std::runtime_error("It isn't all on the screen.");
+    picture.Resize(part.GetWidth(), part.GetHeight());
+    picture.Blit(0, 0, picture.width, picture.height, screen, part.left, part.top);
+}
+
+void TakePicture(RunningProgram& program, const std::string& name, const TRect& onScreen) {
+    ZA::UIA::Picture picture;
+    CopyScreen(program, onScreen, picture);
+    if (std::getenv("WRITE_DOCS")) WritePng(SourceFile("docs/" + name + ".png"), picture);
 }
 
 }  // namespace guide

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
 
 // For the tests that do what the texts in docs tell their reader. They have "Guide" in their names, and take the
@@ -18,6 +19,11 @@ void ChooseByWords(RunningProgram& program, TPoint point, const std::vector<std:
 void Enter(RunningProgram& program, int32_t form, int32_t control, const std::string& text);
 
 TRect GetScreenRect(const platform::SystemWindow* window);  // with its frame; throws for null
+
+// Where a picture shows the end of a path, it is that of the user's library in there.
+void MoveLibrary(const TestFolder& folder);
+
+void CopyScreen(RunningProgram& program, const TRect& part, ZA::UIA::Picture& picture);
 
 // Into docs/NAME.png, when WRITE_DOCS is set.
 void TakePicture(RunningProgram& program, const std::string& name, const TRect& onScreen);
