@@ -1,7 +1,11 @@
 #include "platform/Text.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
 
 namespace platform {
 namespace {
@@ -168,6 +172,19 @@ int32_t CompareNoCase(std::string_view a, std::string_view b) {
         if (const int32_t difference = at(a) - at(b)) return difference;
     }
     return 0;
+}
+
+std::optional<double> ParseNumber(std::string text) {
+    std::ranges::replace(text, ',', '.');
+    char* end = nullptr;
+    const double number = std::strtod(text.c_str(), &end);
+    if (end == text.c_str() || end[std::strspn(end, " \t")] || !std::isfinite(number)) return {};
+    return number;
+}
+
+std::optional<float> ParseFloat(const std::string& text) {
+    const std::optional<double> number = ParseNumber(text);
+    return number && std::abs(*number) <= FLT_MAX ? std::optional(static_cast<float>(*number)) : std::nullopt;
 }
 
 }  // namespace platform

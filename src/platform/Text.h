@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -27,5 +28,9 @@ size_t PreviousLetter(std::string_view text, size_t position);  // at least 0
 char ToUpper(char letter);
 char ToLower(char letter);
 int32_t CompareNoCase(std::string_view a, std::string_view b);  // of the first difference; 0 when equal
+
+// A number that somebody typed, with a point or a comma: the whole text, and finite.
+std::optional<double> ParseNumber(std::string text);
+std::optional<float> ParseFloat(const std::string& text);
 
 }  // namespace platform

@@ -121,14 +121,13 @@ TEST_F(ControlsTest, ValuesAreTyped) {
         double value;  // it was 1
         const char* shown;
     } cases[] = {
-        {ValueEditControl::kFloat, "12 ", 12, "12"},
-        {ValueEditControl::kFloat, "12x", 1, "1"},
-        {ValueEditControl::kFloat, "", 1, "1"},
-        {ValueEditControl::kInteger, "500", 100, "100"},
-        {ValueEditControl::kMidiNote, "c3", 60, "C3"},
-        {ValueEditControl::kMidiNote, "61", 61, "C#3"},
-        {ValueEditControl::kMidiChannel, "OMNI", 0, "omni"},
-        {ValueEditControl::kDouble, "2.5", 2.5, "2.5"},
+        {ValueEditControl::kFloat, "12 ", 12, "12"},     {ValueEditControl::kFloat, "12x", 1, "1"},
+        {ValueEditControl::kFloat, "", 1, "1"},          {ValueEditControl::kFloat, "1e300", 100, "100"},
+        {ValueEditControl::kInteger, "500", 100, "100"}, {ValueEditControl::kInteger, "99999999999", 1, "1"},
+        {ValueEditControl::kInteger, "2.5", 1, "1"},     {ValueEditControl::kMidiNote, "c3", 60, "C3"},
+        {ValueEditControl::kMidiNote, "61", 61, "C#3"},  {ValueEditControl::kMidiChannel, "OMNI", 0, "omni"},
+        {ValueEditControl::kDouble, "2.5", 2.5, "2.5"},  {ValueEditControl::kDouble, " 2,5", 2.5, "2.5"},
+        {ValueEditControl::kDouble, "1,000.5", 1, "1"},
     };
     Open();
     for (const auto& c : cases) {
@@ -148,21 +147,6 @@ TEST_F(ControlsTest, ValuesAreTyped) {
         EXPECT_EQ(field.GetText(), c.shown) << c.typed;
         form.DeleteControl(1);
     }
-}
-
-// A German keypad has a comma there.
-TEST_F(ControlsTest, TheKeypadWritesADecimalPoint) {
-    constexpr int32_t kDecimal = 110;
-    auto& field = Add<ValueEditControl>(1, {0, 0, 60, 20});
-    field.textEditable = true;
-    Open();
-    DoubleClick({10, 10});
-    Type("0");
-    Key(kDecimal);
-    Type(",");
-    Type("2");
-    Key(kEnter);
-    EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), 0.2f);
 }
 
 TEST_F(ControlsTest, ValuesThatAreTouchedOrDraggedKeepAllTheirDigits) {

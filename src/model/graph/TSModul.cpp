@@ -1,9 +1,6 @@
 #include "model/graph/TSModul.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
-#include <cstring>
 
 #include "engine/AudioEngine.h"
 #include "engine/routines/Routines.h"
@@ -19,6 +16,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/ModViewData.h"
+#include "platform/Text.h"
 
 template <int32_t... Types>
 static constexpr bool IsOneOf(int32_t type) {
@@ -144,10 +142,9 @@ void RefreshModuleName(TSModul& module) {
 void TSModul::SetName(const TStr& text) {
     if (text.Text() == mName.Text()) return;
     if (mType == ModuleType::kConstant && mpParamX) {  // its name is its value
-        char* end = nullptr;
-        const float value = std::strtof(text.c_str(), &end);
-        if (end == text.c_str() || end[std::strspn(end, " ")] || !std::isfinite(value)) return;
-        mpParamX->rangeMin = value;
+        const std::optional<float> value = platform::ParseFloat(text.Text());
+        if (!value) return;
+        mpParamX->rangeMin = *value;
         SendOutputValues(kGuiContext);
         RefreshPanelViews(kRefreshLayout);
     }

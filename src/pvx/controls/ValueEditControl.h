@@ -83,7 +83,6 @@ private:
     ControlValue mMinimum;
     ControlValue mMaximum = ControlValue::FromFloat(1);
     bool mFineDrag = false;
-    bool mIsDecimalKey = false;  // the last key that was pressed
     int32_t mDragStartY = 0;
     ControlValue mDragStartValue;
     int32_t mDragMode = kLinear;

@@ -3,10 +3,8 @@
 #include <charconv>
 #include <cmath>
 #include <iterator>
-#include <locale>
-#include <sstream>
-#include <utility>
 
+#include "platform/Text.h"
 #include "pvx/base/Text.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/controls/ValueFormat.h"
@@ -21,17 +19,6 @@ using namespace ZA::UIA;
 namespace {
 
 constexpr double kFineFactor = 0.2;
-
-// The whole text must be one number.
-template <class Number>
-bool ParseNumber(const std::string& text, Number& number) {
-    std::istringstream stream(text);
-    stream.imbue(std::locale::classic());
-    stream >> number;
-    if (stream.fail()) return false;
-    stream >> std::ws;
-    return stream.eof();
-}
 
 }  // namespace
 
@@ -209,7 +196,6 @@ bool ValueEditControl::StepByKey(void* data) {
 }
 
 void ValueEditControl::OnCharacter(uint8_t character) {
-    if (std::exchange(mIsDecimalKey, false)) character = '.';  // many layouts write a comma with that key of the keypad
     if (character < 32 || character > 127) return;
     std::string text = GetText();
     mEditor.Limit(text);
@@ -220,7 +206,6 @@ void ValueEditControl::OnCharacter(uint8_t character) {
 bool ValueEditControl::OnEditKey(void* data) {
     const auto& event = *static_cast<const KeyEventData*>(data);
     const int32_t key = event.key & 0xffff;
-    mIsDecimalKey = key == kKeyKeypadDecimal;
     std::string text = GetText();
     mEditor.Limit(text);
     if (mEditState == kEditing && (event.key & kCtrl) && OnShortcut(key)) return true;
@@ -284,27 +269,14 @@ void ValueEditControl::EndTextEdit(bool commit, int event, void* data) {
 }
 
 void ValueEditControl::Parse(const std::string& text, int event, void* data) {
-    ControlValue value;
-    bool isValid = false;
-    if (mValueType == kDouble || mValueType == kFloat) {
-        double number = 0;  // what no float can hold goes to the limit
-        isValid = ParseNumber(text, number);
-        value = ControlValue::FromDouble(number);
-    } else {
-        int32_t number = mValueType == kMidiNote ? FindNoteName(text) : -1;
-        isValid = number >= 0;
-        if (mValueType == kMidiChannel && CompareIgnoringCase(text, "omni") == 0) {
-            number = 0;
-            isValid = true;
-        }
-        isValid = isValid || ParseNumber(text, number);
-        value = ControlValue::FromInt(number);
-    }
-    if (isValid) {
-        SetValue(value, true, event, data);
-    } else {
-        SetEditedText(FormatValue(mValue));
-    }
+    const bool isWhole = mValueType != kDouble && mValueType != kFloat;
+    const int32_t note = mValueType == kMidiNote ? FindNoteName(text) : -1;
+    std::optional<double> number = platform::ParseNumber(text);  // what no float can hold goes to the limit
+    if (number && isWhole && ControlValue::FromDouble(*number).AsInt() != *number) number.reset();
+    if (note >= 0) number = note;
+    if (mValueType == kMidiChannel && CompareIgnoringCase(text, "omni") == 0) number = 0;
+    if (!number) return SetEditedText(FormatValue(mValue));
+    SetValue(ControlValue::FromDouble(*number), true, event, data);
 }
 
 }  // namespace ZA::PVX

@@ -1,9 +1,5 @@
 #include "views/properties/PageLists.h"
 
-#include <cmath>
-#include <cstdlib>
-#include <cstring>
-
 #include "views/properties/PropertiesForm.h"
 
 using namespace ZA::PVX;
@@ -42,13 +38,6 @@ ControlEventHandler BindList(int32_t id, std::vector<ListColumn> columns, std::f
         page.RefreshAll();
     };
     return {{id}, update, hear};
-}
-
-std::optional<float> ParseCellNumber(const std::string& text) {
-    char* end = nullptr;
-    const float number = std::strtof(text.c_str(), &end);
-    if (end == text.c_str() || end[std::strspn(end, " ")] || !std::isfinite(number)) return {};
-    return number;
 }
 
 std::string FormatCellNumber(float number) { return TStr::ConstructFormatted("%g", number).Text(); }

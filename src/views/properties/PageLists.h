@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,5 +20,4 @@ ControlEventHandler BindList(
     int32_t id, std::vector<ListColumn> columns, std::function<ListRows(TSModul&)> getRows,
     std::function<void(PropertiesForm&, int32_t row, int32_t column, const std::string&)> edit = {});
 
-std::optional<float> ParseCellNumber(const std::string& text);  // nothing unless the whole text is a finite number
 std::string FormatCellNumber(float number);

@@ -222,7 +222,8 @@ TEST(PropertiesWindowThreads, ATypedValueIsHeardAndOneThatChangesNothingIsNoStep
     program.Enter(FormId::kPropertiesLabel, kLabelField, "no number");
     EXPECT_EQ(program.History().GetUndoName(), "Set Constant Value");
     constant->SetRangeMin(0.123456791f);
-    program.Enter(FormId::kPropertiesLabel, kLabelField, "2");
+    program.Enter(FormId::kPropertiesLabel, kLabelField, "0,2");
+    EXPECT_EQ(constant->GetRangeMin(), 0.2f);
     program.Choose(Command::kUndo);
     EXPECT_EQ(constant->GetRangeMin(), 0.123456791f) << "Its name has fewer digits.";
     TSModul* const snapshot = program.Insert(ModuleType::kSnapshot);
@@ -354,10 +355,10 @@ TEST(PropertiesWindowThreads, AListGetsItsValuesFromTheGenerator) {
     program.Press(kForm, kSet);
     EXPECT_THAT(values(), testing::ElementsAre(0, 2.5, 5, 7.5, 10));
     EnterCell(program, kForm, kEntries, 1, 2, "x");
-    EnterCell(program, kForm, kEntries, 2, 2, "-1");
+    EnterCell(program, kForm, kEntries, 2, 2, "-1,5");
     EnterCell(program, kForm, kEntries, 3, 1, "Loud");
     program.Press(kForm, kDelete);
-    EXPECT_THAT(values(), testing::ElementsAre(0, 2.5, -1, 10));
+    EXPECT_THAT(values(), testing::ElementsAre(0, 2.5, -1.5, 10));
     program.Choose(Command::kUndo);
     EXPECT_EQ(list->mpCtrlData->GetEntryName(3).Text(), "Loud");
 }

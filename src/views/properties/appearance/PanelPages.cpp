@@ -13,6 +13,7 @@
 #include "model/records/InstrData.h"
 #include "model/records/MacroData.h"
 #include "model/records/PanelStyles.h"
+#include "platform/Text.h"
 #include "pvx/menus/ButtonMenuControl.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageLists.h"
@@ -133,7 +134,7 @@ ListRows GetColourRows(TSModul& module) {
 }
 
 void EditColourCell(PropertiesForm& page, int32_t row, int32_t column, const std::string& text) {
-    if (const std::optional<float> value = ParseCellNumber(text))
+    if (const std::optional<float> value = platform::ParseFloat(text))
         ChangeChannel(*page.GetTarget(), row, column - 1, *value);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/records/TArrayViewParams.h"
+#include "platform/Text.h"
 #include "resources/FormIds.h"
 #include "views/properties/PageLists.h"
 #include "views/properties/PageTable.h"
@@ -103,7 +104,7 @@ ListRows GetGridRows(TSModul& module) {
 void EditGridCell(PropertiesForm& page, int32_t row, int32_t column, const std::string& text) {
     constexpr int32_t kStepColumn = 1;
     constexpr float kLargestSize = 1e6f;
-    const std::optional<float> number = ParseCellNumber(text);
+    const std::optional<float> number = platform::ParseFloat(text);
     if (!number) return;
     const auto step = [row](Params& params) -> float& { return (params.*kGrids[row]).mBasis; };
     const auto size = [=](Params& params) -> int32_t& {

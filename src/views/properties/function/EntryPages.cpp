@@ -5,6 +5,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
 #include "model/records/ReceiveTerminalCtrlData.h"
+#include "platform/Text.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
@@ -44,7 +45,7 @@ class PrpFuncListForm : public PropertiesForm {
         if (column == kLabelColumn)
             return page.Execute(new ListCommand("Change List entry label", module,
                                                 [=](ListCtrlData& list) { list.SetEntryLabel(row, text.c_str()); }));
-        const std::optional<float> value = ParseCellNumber(text);
+        const std::optional<float> value = platform::ParseFloat(text);
         if (value && *value != module->mpCtrlData->GetEntryValue(row))
             page.Execute(new ListCommand("Change List entry value", module,
                                          [=](ListCtrlData& list) { list.SetEntryValue(row, *value); }));

@@ -4,11 +4,11 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
-#include <cstring>
 #include <map>
 
 #include "gp/Messages.h"
 #include "model/DocumentHost.h"
+#include "platform/Text.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/ValueEditControl.h"
 #include "pvx/lists/ListControl2.h"
@@ -328,12 +328,11 @@ void PrpFuncKXModForm::ParseValue(const std::string& text, const Property& prope
         if (text != property.GetString()) ChangeCoreProperty(mCoreTarget, property, [&] { property.SetString(text); });
         return;
     }
-    char* end = nullptr;
-    const double number = std::strtod(text.c_str(), &end);
-    if (end == text.c_str() || end[std::strspn(end, " \t")] || !std::isfinite(number)) return;
+    const std::optional<double> number = platform::ParseNumber(text);
+    if (!number) return;
     const bool isAllowedInteger =
-        number == std::trunc(number) && number >= property.GetIntMin() && number <= property.GetIntMax();
-    if (property.GetValueType() == ZA::SD::kFloatValue || isAllowedInteger) SetNumber(property, number);
+        *number == std::trunc(*number) && *number >= property.GetIntMin() && *number <= property.GetIntMax();
+    if (property.GetValueType() == ZA::SD::kFloatValue || isAllowedInteger) SetNumber(property, *number);
 }
 
 void PrpFuncKXModForm::SetNumber(const Property& property, double value) {

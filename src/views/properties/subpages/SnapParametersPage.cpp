@@ -7,6 +7,7 @@
 #include "model/instruments/CommandManager.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
+#include "platform/Text.h"
 #include "resources/FormIds.h"
 #include "views/base/PortLabelCmd.h"
 #include "views/properties/PageLists.h"
@@ -46,7 +47,7 @@ void EditCell(PropertiesForm& page, int32_t row, int32_t column, const std::stri
     if (column == kLabel) {
         RunGroup(page.GetHistory(), "Rename Parameter",
                  [&] { page.Execute(new PortLabelCmd(module.mppInPort[InputOf(module, row)], text.c_str())); });
-    } else if (const std::optional<float> value = ParseCellNumber(text)) {
+    } else if (const std::optional<float> value = platform::ParseFloat(text)) {
         const ISnapArray& storage = StorageOf(module);
         if (column == kDefault && value != storage.GetDefault(row))
             Define(module, "Set Default", &Definition::defaultValue, *value, row);
