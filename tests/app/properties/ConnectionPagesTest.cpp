@@ -174,9 +174,13 @@ TEST_F(ConnectionPagesThreads, AVoiceSlaveFollowsItsMasterInTheSameStep) {
     EXPECT_EQ(slave->mpInstr->GetVoices(), voices);
 
     ShowLinks(instrument);
-    Enter(FormId::kConnectionsInstrument, kChannel, "0");
-    EXPECT_EQ(Read(FormId::kConnectionsInstrument, kChannel), "Omni");
-    EXPECT_EQ(slave->mpInstr->mReceiveChannel, -1);
+    for (const char* omni : {"0", "Omni"}) {
+        Enter(FormId::kConnectionsInstrument, kChannel, "5");
+        EXPECT_EQ(slave->mpInstr->mReceiveChannel, 4);
+        Enter(FormId::kConnectionsInstrument, kChannel, omni);
+        EXPECT_EQ(Read(FormId::kConnectionsInstrument, kChannel), "Omni");
+        EXPECT_EQ(slave->mpInstr->mReceiveChannel, -1);
+    }
     Press(FormId::kConnectionsInstrument, kSustainOn);
     EXPECT_EQ(slave->mpInstr->mSustainCtrl, ~64);
     Tick(15);
