@@ -159,6 +159,20 @@ TEST_F(SnapshotWindowThreads, ANameThatIsBeingTypedFollowsTheClick) {
     }
 }
 
+TEST_F(SnapshotWindowThreads, ATypedNameCountsWhenAnotherSwitchIsPressed) {
+    for (const bool isTyped : {true, false}) {
+        SCOPED_TRACE(isTyped);
+        MakeThree();
+        ClickRow(0), ClickRow(0);  // opens its name
+        if (isTyped) Key(Keys::kEnd), Type("!");
+        Press(Form::kAppend);
+        if (isTyped) Type("d");
+        Press(Form::kInsert);
+        Key(Keys::kEscape);
+        EXPECT_EQ(Rows(), isTyped ? "1a! 2b 3c 4d* " : "1a* 2b 3c ");
+    }
+}
+
 TEST_F(SnapshotWindowThreads, AFullBankGoesOnInANewOne) {
     for (int32_t slot = Shown().FirstFreeSnapshot(); slot < kNumSnapshots; ++slot) {
         const EngineHold hold(Document());

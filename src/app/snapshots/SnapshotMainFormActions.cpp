@@ -255,12 +255,15 @@ void SnapshotMainForm::StartNaming(ControlId store, int32_t slot, std::optional<
     if (!list.BeginCellEdit(row, SnapshotsListControl::kName)) EndNaming(false);
 }
 
-// Left to itself, any click beside the name would confirm it.
+// Left to itself, any click beside the name confirms it. Who has typed nothing yet and presses another switch has
+// changed his mind.
 bool SnapshotMainForm::OnClickWhileNaming(TPoint point) {
     const Control* const control = GetControlAt(point);
     const int32_t id = control && control->IsEnabled() ? control->GetId() : 0;
-    if (id != kAppend && id != kOverwrite && id != kInsert && id != kDelete) return MoveNaming(point);
-    const bool givesUpOnly = id == mNaming->store || (id == kDelete && mNaming->store != kList);
+    const bool isStore = id == kAppend || id == kOverwrite || id == kInsert, isOwn = id == mNaming->store;
+    const bool isTyped = mpNameEditor->GetText() != List().GetCellText(mNaming->row, SnapshotsListControl::kName);
+    if (id != kDelete && (!isStore || (isTyped && !isOwn))) return MoveNaming(point);
+    const bool givesUpOnly = isOwn || (id == kDelete && mNaming->store != kList);
     UpdateControls(kEverything);
     return givesUpOnly;
 }
