@@ -308,6 +308,13 @@ TEST_F(SnapshotWindowThreads, OutlivesItsInstrumentItsEnsembleAndItsWindow) {
     const TRect place = FindWindow("Snapshots")->GetRect();
     Choose(Command::kToggleSnapshots);
     EXPECT_FALSE(FindWindow("Snapshots"));
+    Root()->SelectAlone();
+    Tick();
+    Choose(Command::kToggleSnapshots);
+    EXPECT_EQ(&Shown(), Root()->mpInstr);
+    Choose(Command::kToggleSnapshots);
+    Root()->mpInstr->mChildInstruments[0]->mModule->SelectAlone();
+    Tick();
     Choose(Command::kToggleSnapshots);
     EXPECT_EQ(FindWindow("Snapshots")->GetRect(), place);
     ClickRow(1);

@@ -68,7 +68,6 @@ bool SnapshotMainForm::OpenWindow(const WindowStateRecord& placement) {
     else
         CreateSnapshotsWindow<ZA::UIA::MDIChildWindow>(*this, mpWindow, mApp, placement);
     mpWindow->Show(true);
-    if (mApp.GetSnapshotWindowFollows()) Bind(nullptr);
     UpdateControls(kEverything);
     return true;
 }
@@ -180,7 +179,7 @@ void SnapshotMainForm::OnEnsembleOpened() {
 }
 
 void SnapshotMainForm::OnCurrentInstrumentChanged(TInstr* instrument) {
-    if (instrument && IsOpen() && mApp.GetSnapshotWindowFollows()) SetInstrument(instrument);
+    if (instrument && mApp.GetSnapshotWindowFollows()) SetInstrument(instrument);
 }
 
 void SnapshotMainForm::OnModuleNameChanged(TSModul* module) {
