@@ -100,7 +100,6 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         std::function<void()> open;
         std::function<std::string()> read;
         const char* typed;
-        bool isStep;
     };
     TSModul* module = nullptr;
     const auto openOnPage = [&](PropertiesSelectForm::ControlId tab, int32_t form, int32_t control) {
@@ -136,12 +135,12 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         program.DoubleClick(program.Find(sets->GetRowControl(0, PanelSetsList::kName)));
     };
     const Field fields[] = {
-        {"snapshot", [&] { storeSnapshots({SnapshotMainForm::kAppend}); }, selectedSnapshot, "Loud", true},
+        {"snapshot", [&] { storeSnapshots({SnapshotMainForm::kAppend}); }, selectedSnapshot, "Loud"},
         {"snapshot before another",
          [&] {
              storeSnapshots({SnapshotMainForm::kAppend, SnapshotMainForm::kInsert});
          },
-         selectedSnapshot, "Loud", false},
+         selectedSnapshot, "Loud"},
         {"list entry",
          [&] {
              module = program.Insert(ModuleType::kList);
@@ -149,17 +148,17 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
              program.Show(module, PropertiesSelectForm::kFunction);
              program.OpenCell(FormId::kFunctionList, kEntryList, 0, 1);
          },
-         [&] { return std::string(module->mpCtrlData->GetEntryName(0).Text()); }, "Loud", false},
-        {"zone", openZone, [&] { return std::to_string(module->mpSampleMap->entries[0]->lowKey); }, "7", false},
+         [&] { return std::string(module->mpCtrlData->GetEntryName(0).Text()); }, "Loud"},
+        {"zone", openZone, [&] { return std::to_string(module->mpSampleMap->entries[0]->lowKey); }, "7"},
         {"panel set", openPanelSet, [&] { return program.Document().mPanelsetStore->CollectPanelsets()[0]->name; },
-         "Solo", false},
+         "Solo"},
         {"info", [&] { openOnPage(PropertiesSelectForm::kInfo, FormId::kPropertiesInfo, kInfoField); },
-         [&] { return std::string(module->mInfo.Text()); }, "Ends", true},
+         [&] { return std::string(module->mInfo.Text()); }, "Ends"},
         {"label", [&] { openOnPage(PropertiesSelectForm::kFunction, FormId::kPropertiesLabel, kLabelField); },
-         [&] { return std::string(module->mName.Text()); }, "Gate 2", true},
+         [&] { return std::string(module->mName.Text()); }, "Gate 2"},
         {"tempo",
          [&] { program.DoubleClick(program.Find(program.FindControl(FormId::kPanelTools, ToolbarPanelForm::kTempo))); },
-         [&] { return std::to_string(program.Document().mAudioEngine->mTempo); }, "77.", false}};
+         [&] { return std::to_string(program.Document().mAudioEngine->mTempo); }, "77."}};
     for (const Field& field : fields) {
         SCOPED_TRACE(field.name);
         const std::pair<const char*, std::function<void()>> saves[] = {
@@ -197,13 +196,13 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
             EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
             EXPECT_EQ(program.folder.Read("x.ens"), program.GetBytes());
         }
-        if (!field.isStep) continue;
-        const std::string before = field.read();
         field.open();
-        program.TypeOver("More");
+        const std::string before = field.read();
+        program.TypeOver("88");
         program.Key('Z', platform::kCtrlDown);
         EXPECT_EQ(field.read(), before);
         program.Key('Y', platform::kCtrlDown);
-        EXPECT_THAT(field.read(), testing::StartsWith("More"));
+        program.Key(platform::kTab);
+        EXPECT_THAT(field.read(), testing::StartsWith("88"));
     }
 }

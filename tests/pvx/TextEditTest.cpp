@@ -118,7 +118,25 @@ TEST_F(TextEditTest, NewValuesDontDisturbTyping) {
     field.UpdateText("old");
     EXPECT_EQ(field.GetText(), "older");
     field.UpdateText("new");
+    Type("er");
+    Key(kEscape);
     EXPECT_EQ(field.GetText(), "new");
+}
+
+TEST_F(TextEditTest, TypingHasAnUndoOfItsOwn) {
+    const auto press = [this](int32_t key) { return Key(key, platform::kCtrlDown), field.GetText(); };
+    Edit("Glass");
+    Type(" Horn");
+    EXPECT_EQ(press('Z'), "Glass");
+    EXPECT_EQ(press('Z'), "Glass");
+    EXPECT_EQ(press('Y'), "Glass Horn");
+    press('Z');
+    Type("es");
+    EXPECT_EQ(press('Y'), "Glasses");
+    Key(kEnter);
+    EXPECT_EQ(committed, "Glasses");
+    Edit("next");
+    EXPECT_EQ(press('Y'), "next");
 }
 
 TEST_F(TextEditTest, LinesWrapAtWords) {

@@ -23,6 +23,7 @@ public:
     int32_t anchor = -1;  // -1: no selection
     int32_t end = -1;
     int32_t firstVisible = 0;
+    std::string takenBack;  // by Ctrl+Z
 
     // The place one letter on or back; some letters take several bytes.
     static int32_t GetNext(const std::string& text, int32_t position);

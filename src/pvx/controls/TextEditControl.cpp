@@ -41,7 +41,9 @@ void TextEditControl::SetTrimWrappedSpaces(bool on) {
 }
 
 void TextEditControl::UpdateText(const std::string& text) {
-    if (mReadOnly || !IsEditing() || text != mSavedText) SetText(text);
+    if (!mReadOnly && IsEditing() && text == mSavedText) return;
+    SetText(text);
+    mSavedText = text;
 }
 
 void TextEditControl::AttachToForm(Form* form) {

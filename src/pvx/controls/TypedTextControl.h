@@ -85,6 +85,16 @@ protected:
                 SetEditedText(text);
                 return true;
             }
+            case 'Z':
+            case 'Y': {  // typing has its own undo: the document's would take back an older edit
+                const std::string other = key == 'Z' ? mSavedText : mEditor.takenBack;
+                const bool isUnchanged = text == mSavedText;
+                if (key == 'Z' ? isUnchanged : !isUnchanged || other.empty()) return true;
+                mEditor.Reset();
+                mEditor.takenBack = text;
+                SetEditedText(other);
+                return true;
+            }
             default: return false;
         }
     }

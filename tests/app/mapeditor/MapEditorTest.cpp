@@ -285,6 +285,9 @@ TEST_F(MapEditorThreads, ZonesAreDraggedByBodyEdgeAndRootKey) {
     EXPECT_EQ(Ranges()[0], (ZoneRange{30, 39, 20, 99, 35}));
     EXPECT_EQ(Map().EntryForKeyVelocity(30, 60), Map().GetEntry(0));
     EXPECT_TRUE(IsMarked());
+    const std::string lastStep = History().GetUndoName();
+    Key('Z', platform::kCtrlDown);
+    EXPECT_EQ(History().GetUndoName(), lastStep) << "maps have no undo, and nothing else is meant";
 
     // With Ctrl the neighbour's border follows, and only that one's, however far it goes.
     constexpr int32_t kCtrlKey = 17;

@@ -199,6 +199,10 @@ TEST(PropertiesWindowThreads, TypingPlaysNoNoteAndDeletesNoModule) {
     program.Hear(gate);
     program.Show(gate, Head::kInfo);
     program.DoubleClick(program.Find(program.FindControl(FormId::kPropertiesLabel, kLabelField)));
+    program.Type("x");
+    for (int32_t i = 0; i < 2; ++i) program.Key('Z', platform::kCtrlDown);
+    EXPECT_EQ(program.Read(FormId::kPropertiesLabel, kLabelField), gate->mName.Text());
+    EXPECT_FALSE(program.History().CanRedo());
     program.display.KeyDown('Q');
     EXPECT_EQ(program.Listen(), 0);
     program.display.KeyUp('Q');

@@ -239,7 +239,8 @@ TEST_F(StructureThreads, UndoInATypedNameTakesBackTheName) {
     Key('Z', platform::kCtrlDown);
     ASSERT_EQ(instrument->mNumChildren, 1);
     EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "In");
-    Choose(Command::kRedo);
+    Key('Y', platform::kCtrlDown);
+    Key(platform::kEnter);
     EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "Saw");
 }
 
