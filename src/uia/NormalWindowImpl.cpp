@@ -192,7 +192,7 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
                 return true;
             }
             return DispatchSizeLimits(*message.limits);
-        case MessageKind::kClose: return !QueryAllowed(kQueryClose);
+        case MessageKind::kClose: EndDrag(); return !QueryAllowed(kQueryClose);
         case MessageKind::kSetCursor:
             if (!mCursor) return false;
             platform::Desktop::Get().ShowCursor(mCursor);

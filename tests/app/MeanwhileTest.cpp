@@ -258,6 +258,11 @@ void MeanwhileThreads::Cross(const std::vector<Gesture>& gestures) {
         {"another program takes the keyboard", [this](TPoint) { display.LeaveProgram(); }},
         {"Ctrl+D is pressed", [this](TPoint) { Key('D', platform::kCtrlDown); }},
         {"Redo takes it all away", [this](TPoint) { Key('Y', platform::kCtrlDown); }},
+        {"the window is closed",
+         [this](TPoint) {
+             constexpr int32_t kF4 = 115;
+             Key(kF4, platform::kCtrlDown);
+         }},
         {"the window is resized",
          [this](TPoint) {
              for (const int32_t width : {900, 1280}) display.ResizeMainWindow(width, width * 5 / 8), Tick(2);

@@ -530,7 +530,7 @@ void Desktop::OnInput(const InputEvent& event) {
 }
 
 void Desktop::AskToClose(SystemWindow& window) {
-    if (!IsBlocked(window) && !window.Send(MessageKind::kClose)) window.Destroy();
+    if (!IsBlocked(window)) window.Close();
 }
 
 void Desktop::Hover(SystemWindow* window, const SystemWindow::Hit& hit) {
@@ -716,9 +716,7 @@ void Desktop::ShowSystemMenu(SystemWindow& window, TPoint screen) {
         case kRestore: window.SetState(WindowState::kNormal); break;
         case kMinimize: window.SetState(WindowState::kMinimized); break;
         case kMaximize: window.SetState(WindowState::kMaximized); break;
-        case kCloseItem:
-            if (!window.Send(MessageKind::kClose)) window.Destroy();
-            break;
+        case kCloseItem: window.Close(); break;
         default: window.Send(MessageKind::kSystemCommand, chosen);
     }
 }

@@ -114,9 +114,7 @@ void FrameDrag::RunButton(SystemWindow& pressed, Part part) {
     if (!window) return;
     switch (part) {
         case Part::kClose:
-        case Part::kDocumentClose:
-            if (!window->Send(MessageKind::kClose)) window->Destroy();
-            break;
+        case Part::kDocumentClose: window->Close(); break;
         case Part::kMinimize:
         case Part::kDocumentMinimize:
             window->SetState(window->GetState() == WindowState::kMinimized ? WindowState::kNormal

@@ -250,10 +250,7 @@ bool MdiClient::HandleKey(const Message& key) {
     const uint32_t modifiers = Desktop::Get().GetDisplay().GetModifiers();
     if (key.kind != MessageKind::kKeyDown || !(modifiers & kCtrlDown) || modifiers & kAltDown || !mActive) return false;
     if (key.number == kF4) {
-        if (!key.repeated && mActive->GetStyle() & SystemWindow::kCloseBox) {
-            SystemWindow* const closing = mActive;
-            if (!closing->Send(MessageKind::kClose)) closing->Destroy();
-        }
+        if (!key.repeated && mActive->GetStyle() & SystemWindow::kCloseBox) mActive->Close();
         return true;
     }
     if (key.number != kF6 && key.number != kTab) return false;

@@ -47,6 +47,12 @@ SystemWindow* SystemWindow::Create(const Params& params, WindowClient& client) {
     return window->mDestroyed ? nullptr : window;
 }
 
+void SystemWindow::Close() {
+    const Desktop::Hold hold;
+    Desktop::Get().CancelModes();
+    if (!Send(MessageKind::kClose)) Destroy();
+}
+
 void SystemWindow::Destroy() {
     if (mDestroying) return;
     mDestroying = true;

@@ -48,6 +48,7 @@ public:
 
     // The client gets kCreated before this returns, and may have destroyed the window again: then it is null.
     static SystemWindow* Create(const Params& params, WindowClient& client);
+    void Close();  // as the user asks for it: ends what is typed or dragged, and may be refused
     void Destroy();
 
     // Frame on the four sides for a style, menu bar included.
