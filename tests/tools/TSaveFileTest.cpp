@@ -75,7 +75,7 @@ TEST_F(SaveFile, LeavesProtectedFilesAlone) {
 TEST_F(SaveFile, KeepsOwnerGroupAndRights) {
     const std::string path = folder.native + "/Lead.mid";
     std::ignore = chown(path.c_str(), 4321, 8765);  // only the administrator can
-    chmod(path.c_str(), 0660);
+    chmod(path.c_str(), 0666);
     const auto describe = [&] {
         struct stat info = {};
         stat(path.c_str(), &info);

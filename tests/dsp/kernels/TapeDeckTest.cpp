@@ -349,6 +349,7 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     Tape().SetFile(ZA::GP::FileName(folder.Path("library\\a.wav")));
     recordsInto();
     EXPECT_NE(Tape().fileName.GetFolder(), folder.Path("library\\")) << "nobody may write there";
+    std::filesystem::permissions(folder.native + "/library", std::filesystem::perms(0755));
     Tape().SetFile(file);
     doc.ensemble.mCommandManager->MarkSaved();
     doc.ensemble.SetModifiedOutsideHistory(false, true);
