@@ -1,6 +1,7 @@
 #include "app/StructureWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/controller/TKalvoro.h"
 #include "model/graph/TSModul.h"

@@ -24,6 +24,7 @@
 #include "support/sound/RandomEditor.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/controls/CtrlView.h"
 #include "views/structure/ModView.h"
 
 namespace {

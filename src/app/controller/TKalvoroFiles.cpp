@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "app/Folders.h"
+#include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
 #include "app/akai/AkaiImportForm.h"
 #include "app/controller/TKalvoro.h"

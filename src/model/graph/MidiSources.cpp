@@ -8,6 +8,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsemble.h"

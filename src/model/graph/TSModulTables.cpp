@@ -2,6 +2,7 @@
 
 #include <mutex>
 #include "engine/AudioEngine.h"
+#include "media/samples/TDelayBuffer.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"

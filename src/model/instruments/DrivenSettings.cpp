@@ -238,10 +238,10 @@ void DrivenSettings::Collect(TSModul& module) {
         if (!input.IsEvent()) continue;
         if (hasPast) AddHeard(input, Note(module, kPast).heard);
         for (const DrivenSetting& setting : kSettings)
-            for (const auto& [handlerId, holder] : setting.inputs)
-                if (handlerId == input.mHandlerId)
-                    ForEachHolder(module, holder, [&](TSModul& m) {
-                        if (holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
+            for (const auto& driver : setting.inputs)
+                if (driver.handlerId == input.mHandlerId)
+                    ForEachHolder(module, driver.holder, [&](TSModul& m) {
+                        if (driver.holder == kItself || HasAlways(m, setting)) AddHeard(input, Note(m, setting).heard);
                     });
     }
     if (module.mpParamX || module.mpParamY)

@@ -20,6 +20,7 @@
 #include "model/graph/K5XData.h"
 #include "model/graph/MidiSources.h"
 #include "model/graph/TInPort.h"
+#include "model/graph/TOutPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/InstrVoicesSlave.h"

@@ -6,6 +6,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/OscConnections.h"
 #include "model/instruments/OscReceiveHandler.h"
+#include "model/instruments/TEnsCom.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
 #include "osc/TOSCPortManager.h"

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <utility>
 
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/DocumentHost.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/parameters/TParamUnitsParams.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/PanelStyles.h"

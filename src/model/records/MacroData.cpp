@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 #include "model/records/DocumentViews.h"
 #include "model/records/PanelStyles.h"
 #include "tools/TInOut.h"

@@ -5,6 +5,7 @@
 #include "pvx/menus/PopupMenu.h"
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
+#include "uia/Keys.h"
 
 namespace ZA::PVX {
 

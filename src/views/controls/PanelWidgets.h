@@ -7,6 +7,7 @@
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/lists/ListControl.h"
 #include "pvx/menus/ButtonMenuControl.h"
+#include "tools/TStr.h"
 
 class CtrlView;
 

@@ -188,7 +188,7 @@ void PanelView::RestoreRows() {
     for (KalvoroViewControl* view : GetViews())
         if (auto* instrument = static_cast<InstrView*>(view); !instrument->IsRoot()) views.push_back(instrument);
     Entry* entry = nullptr;
-    std::ranges::stable_partition(views, [&](const InstrView* view) { return FindRow(view, entry) != nullptr; });
+    std::stable_partition(views.begin(), views.end(), [&](auto* view) { return FindRow(view, entry) != nullptr; });
     {
         const CountScope changing(mNesting);
         mRows.clear();

@@ -13,6 +13,7 @@
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/OwnMidiPort.h"
 #include "model/instruments/TEnsCom.h"
+#include "model/instruments/TInstr.h"
 #include "pvx/controls/LabelControl.h"
 #include "pvx/controls/SelectorControl.h"
 #include "resources/FormIds.h"

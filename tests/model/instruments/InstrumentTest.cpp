@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/instruments/AutomationInfo.h"
 #include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "engine/AudioEngine.h"
+#include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/MuteCommands.h"
 #include "model/instruments/LegacyMode.h"
 #include "model/instruments/MidiKind.h"

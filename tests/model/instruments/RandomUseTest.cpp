@@ -8,6 +8,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/SettingCommands.h"
 #include "model/instruments/VoiceCommands.h"
 #include "model/parameters/TSrcVar.h"
