@@ -201,7 +201,7 @@ TEST_F(ListTest, DragsOutRowsAndTakesDrops) {
     target.InsertRow();
     target.SetAcceptsDrops(true);
     heard.answer = true;
-    ClickCell(1, 0);
+    for (const int32_t row : {1, 2}) list.SelectRow(row, true, false);
     heard.Take();
     Press(GetCell(1, 0));
     Move(GetCell(3, 0));
@@ -213,6 +213,7 @@ TEST_F(ListTest, DragsOutRowsAndTakesDrops) {
     EXPECT_EQ(std::count(events.begin(), events.end(), kListDrop), 1);
     Move(GetCell(0, 0));
     EXPECT_FALSE(ZA::UIA::IsDragActive());
+    EXPECT_EQ(GetSelection(), ".xx..");
 }
 
 namespace {

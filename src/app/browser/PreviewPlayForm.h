@@ -4,7 +4,7 @@
 #include "pvx/base/ControlListener.h"
 #include "pvx/forms/Form.h"
 
-// The foot of the browser while a sound file is selected: what the file is, and the switches to listen to it.
+// The foot of the browser in a folder with sounds: what the selected one is, and the switches to listen to it.
 class PreviewPlayForm : public ZA::PVX::Form, public ZA::PVX::ControlListener, public PreviewListener {
 public:
     enum ControlId : int32_t {
