@@ -1,12 +1,12 @@
 #include "sde/ModuleControl_SDE.h"
 
-#include <cstdlib>
 #include <utility>
 
 #include "core/model/Messages.h"
 #include "resources/FormIds.h"
 #include "sde/EditorTexts.h"
 #include "sde/StructureEditorForm.h"
+#include "uia/DragDrop.h"
 
 namespace ZA::SDE {
 
@@ -52,10 +52,7 @@ void ModuleControl_SDE::Place(TPoint corner, int32_t width) {
 bool ModuleControl_SDE::HandleEvent(int event, void* data) {
     switch (event) {
         case UIA::kMouseButton: return OnMouseButton(*static_cast<UIA::MouseButtonEventData*>(data));
-        case UIA::kMouseMove: {
-            const auto& mouse = *static_cast<const UIA::MouseEventData*>(data);
-            return HasFocus() && OnMouseMove({mouse.x, mouse.y});
-        }
+        case UIA::kMouseMove: return HasFocus() && OnMouseMove();
         case UIA::kDragOver:  // a wire that is let go beside a pin stays as it was
             SubFormControl::HandleEvent(event, data);
             return true;
@@ -95,10 +92,8 @@ bool ModuleControl_SDE::OnMouseButton(UIA::MouseButtonEventData& mouse) {
 }
 
 // The move that starts a drag is the board's already.
-bool ModuleControl_SDE::OnMouseMove(TPoint point) {
-    constexpr int32_t kDragDistance = 4;
-    const TPoint way = point - mPressPoint;
-    if (std::abs(way.x) < kDragDistance && std::abs(way.y) < kDragDistance) return true;
+bool ModuleControl_SDE::OnMouseMove() {
+    if (!UIA::IsPressDragged()) return true;
     ReleaseFocus();
     mBoard.BeginModuleDrag(mPressPoint);
     return false;

@@ -27,7 +27,7 @@ public:
 private:
     ModuleForm_SDE& GetBox() const { return *static_cast<ModuleForm_SDE*>(mSubForm); }
     bool OnMouseButton(UIA::MouseButtonEventData& mouse);
-    bool OnMouseMove(TPoint point);
+    bool OnMouseMove();
 
     StructureEditorForm& mBoard;
     const SDI::Module mModule;

@@ -50,6 +50,7 @@ public:
     bool RunGesture(const std::string& name, const std::function<bool()>& edit);
     void RequestLayout() { mNeedsLayout = mNeedsFollowing = true; }
     void BeginModuleDrag(TPoint point);
+    void BeginBand(TPoint point, uint32_t modifiers);
     std::string GetValueText(const SDI::OutputPin& pin) const { return mDebugRecord.GetValueText(pin); }
     // These wait until the click has been handled, since they may remove the widget.
     void RequestOpenStructure(const SDI::Structure& structure);

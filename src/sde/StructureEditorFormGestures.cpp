@@ -8,6 +8,7 @@
 #include "sde/ModuleControl_SDE.h"
 #include "sde/PinControl_SDE.h"
 #include "sde/StructureEditorForm.h"
+#include "uia/DragDrop.h"
 #include "uia/Keys.h"
 #include "views/base/DocumentLook.h"
 
@@ -73,9 +74,7 @@ void StructureEditorForm::ClickBoard(TPoint point, const UIA::MouseButtonEventDa
     if (mouse.button == UIA::kRightButton) {
         OpenBoardMenu(point);
     } else if (mouse.action == UIA::kPress) {
-        const std::vector<SDI::Module> selected = GetSelectedModules();
-        mKeptSelection = {selected.begin(), selected.end()};
-        BeginGesture(kRubberBand, point);
+        BeginBand(point, mouse.modifiers);
     } else if (mStructure.HasOwnerModule()) {
         OpenStructure(mStructure.GetOwnerModule().GetStructure(), mouse.modifiers & UIA::kAlt);
     }
@@ -109,6 +108,13 @@ void StructureEditorForm::BeginModuleDrag(TPoint point) {
     if (IsEditable()) BeginGesture(kModuleDrag, point);
 }
 
+void StructureEditorForm::BeginBand(TPoint point, uint32_t modifiers) {
+    mKeptSelection.clear();
+    if (modifiers & (UIA::kShift | UIA::kCtrl))
+        for (const SDI::Module& module : GetSelectedModules()) mKeptSelection.insert(module);
+    BeginGesture(kRubberBand, point);
+}
+
 void StructureEditorForm::EndGesture() {
     const Gesture ended = std::exchange(mGesture, kIdle);
     if (ended == kIdle) return;
@@ -123,7 +129,9 @@ TRect StructureEditorForm::GetBand() const {
 }
 
 void StructureEditorForm::StretchBand() {
+    if (!UIA::IsPressDragged()) return;
     InvalidateAll();
+    for (const auto& [connection, widget] : mWires) connection.SetSelected(false);  // one may lie where it began
     for (const auto& [module, widget] : mModules) {
         const bool isCovered = widget->GetRect().Intersects(GetBand());
         if (isCovered) mKeptSelection.erase(module);

@@ -211,6 +211,8 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
     } else if (FeedsBus() && !isDoubleClick && mBoard.IsEditable()) {
         mPressY = mouse.y;
         SetFocus();
+    } else if (!isDoubleClick) {
+        mBoard.BeginBand({mouse.x, mouse.y}, mouse.modifiers);
     }
     return true;
 }

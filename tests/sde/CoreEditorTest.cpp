@@ -329,6 +329,11 @@ TEST_F(CoreEditorThreads, AClickTakesTheNearestWireOrTheLabelOnIt) {
             EXPECT_EQ(b.GetInputPin(other).GetConnection().IsSelected(), other == input) << input;
     }
 
+    const TPoint start = Middle(b.GetInputPin(0));
+    Click(start);
+    Drag(start, On({600, 300}));  // a frame may begin there
+    EXPECT_TRUE(b.IsSelected() && !a.IsSelected() && !b.GetInputPin(0).GetConnection().IsSelected());
+
     ChooseAt(Input(c, 0), EditorCommand::kNewQuickConst);
     App().ApplyToolLayouts({});
     Edit([&] { c.SetPosition(c.GetPosition() + Middle(b.GetInputPin(0)) - Middle(c.GetInputPin(0))); });

@@ -14,6 +14,7 @@
 #include "pvx/forms/FormContainer.h"
 #include "pvx/forms/ManagerContainer.h"
 #include "uia/Application.h"
+#include "uia/DragDrop.h"
 #include "uia/Keys.h"
 #include "views/Command.h"
 #include "views/ViewHost.h"
@@ -240,27 +241,19 @@ bool WindowViewImpl::OnMouseButton(const MouseButtonEventData& mouse) {
     return true;
 }
 
-static bool KeepsSelection(const MouseEventData& mouse) { return mouse.modifiers & (kShift | kCtrl); }
+static bool KeepsSelection(uint32_t modifiers) { return modifiers & (kShift | kCtrl); }
 
 void WindowViewImpl::PressLeft(const MouseButtonEventData& mouse) {
-    mKeptSelection.clear();
-    if (KeepsSelection(mouse))
-        CollectSelectedModules(mKeptSelection, false);
-    else
-        mpModule->mpEnsemble->mRoot->DeselectTree();
+    if (!KeepsSelection(mouse.modifiers)) mpModule->mpEnsemble->mRoot->DeselectTree();
     OnLeftDown(mouse);
-    if (CanSelectByRect()) {
-        mBandActive = true;
-        mBandAnchor = mBandPoint = {mouse.x, mouse.y};
-    }
-    HoldMouse(true);
+    BeginBand({mouse.x, mouse.y}, mouse.modifiers);
 }
 
 void WindowViewImpl::PressRight(const MouseButtonEventData& mouse) {
     HoldMouse(false);
     KalvoroViewControl* single = nullptr;
     MenuCapabilities capabilities;
-    mMenuOfBackground = !(KeepsSelection(mouse) && FindSelectedViews(single, capabilities) > 0);
+    mMenuOfBackground = !(KeepsSelection(mouse.modifiers) && FindSelectedViews(single, capabilities) > 0);
     OnRightDown(mouse);
 }
 
@@ -298,8 +291,16 @@ void WindowViewImpl::InvalidateBand() {
     InvalidateRect({band.left, band.top, band.right + 1, band.bottom + 1});
 }
 
+void WindowViewImpl::BeginBand(TPoint anchor, uint32_t modifiers) {
+    mKeptSelection.clear();
+    if (KeepsSelection(modifiers)) CollectSelectedModules(mKeptSelection, false);
+    mBandActive = true;
+    mBandAnchor = mBandPoint = anchor;
+    HoldMouse(true);
+}
+
 void WindowViewImpl::StretchBand(TPoint point) {
-    if (point == mBandPoint) return;
+    if (point == mBandPoint || !IsPressDragged()) return;
     InvalidateBand();
     mBandPoint = point;
     InvalidateBand();

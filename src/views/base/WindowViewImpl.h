@@ -40,6 +40,8 @@ public:
     void ShowWireLine(TPoint from, TPoint to);
     void HideWireLine();
 
+    void BeginBand(TPoint anchor, uint32_t modifiers);  // with Shift or Ctrl it adds to the selection
+
     // Of the form.
     bool HandleEvent(int event, void* data) override;
     bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;

@@ -132,6 +132,13 @@ bool WireView::HandleEvent(int event, void* data) {
     return KalvoroViewControl::HandleEvent(event, data);
 }
 
+// A frame may begin beside a wire: then that wasn't meant.
+bool WireView::OnLeftDown(MouseButtonEventData& mouse) {
+    KalvoroViewControl::OnLeftDown(mouse);
+    static_cast<StructView*>(mContainer)->BeginBand(ToContainer(mouse), mouse.modifiers);
+    return true;
+}
+
 // ---- Selection and menu
 
 bool WireView::IsSelected() const { return mpWire && mpWire->mHighlighted; }

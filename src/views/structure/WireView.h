@@ -25,6 +25,7 @@ public:
     void OnSelected() override {}
     bool HitTest(int32_t, TPoint, bool) const override { return true; }  // only what is meant gets that far
     bool IntersectsRect(const TRect& rect) const override;
+    bool OnLeftDown(MouseButtonEventData& mouse) override;
     bool OnLeftDouble(MouseButtonEventData& /*mouse*/) override { return true; }
     bool OpenContextMenu(TPoint point) override;
     bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;

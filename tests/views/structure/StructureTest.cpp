@@ -163,6 +163,22 @@ TEST_F(StructureThreads, DraggingAWireMovesNoBox) {
     EXPECT_EQ(UndoName(), "Create Wire");
 }
 
+TEST_F(StructureThreads, AFrameMayBeginOnAWire) {
+    StartEmptyInstrument();
+    TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
+    const int32_t in = InputNamed(filter, "In");
+    Wire(saw, 0, filter, in);
+    const TPoint start = MiddleOfWire(filter, in);
+    Drag(start, start + TPoint{3, 3});  // a slip
+    EXPECT_TRUE(filter->mppInPort[in]->mpWire->mHighlighted && !filter->mSelected);
+    Drag(start, At({600, 300}));
+    EXPECT_TRUE(filter->mSelected && !saw->mSelected);
+    display.KeyDown(17);  // Ctrl
+    Drag(start, At({10, 10}));
+    display.KeyUp(17);
+    EXPECT_TRUE(filter->mSelected && saw->mSelected);
+}
+
 TEST_F(StructureThreads, DeleteTakesOnlyWhatWasClicked) {
     TSModul* instrument = StartEmptyInstrument();
     TSModul *saw = Insert(ModuleType::kSawtooth, {40, 40}), *filter = Insert(ModuleType::kTwoPole, {400, 100});
