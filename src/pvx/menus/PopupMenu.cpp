@@ -162,7 +162,6 @@ void PopupMenu::AttachToForm(Form* form) {
 
 void PopupMenu::DetachFromForm() {
     RemoveTimer(0);
-    mReleaseGuard = -1;
     mFont.Release(GetFontManager());
     if (gOpenMenu == this) gOpenMenu = nullptr;
     gDragged = nullptr;

@@ -128,7 +128,7 @@ private:
     void DrawScrollBar(ZA::UIA::Picture& picture) const;
     void DrawItem(ZA::UIA::Picture& picture, int32_t index, int32_t top) const;
 
-    int32_t mReleaseGuard = -1;
+    int32_t mReleaseGuard = 0;
     PopupMenu* mRoot = nullptr;  // of a submenu: the top menu
     int32_t mFixedWidth = -1;
     int32_t mMinimumWidth = -1;

@@ -428,17 +428,13 @@ void MenuTracker::OnKey(const InputEvent& event) {
         case kAltKey:
         case kF10: mDone = true; break;
         case kEscape:
-            if (mPopups.size() > 1) {
-                CloseTo(mPopups.size() - 1);
-            } else {
-                mDone = true;
-            }
-            break;
         case kLeft:
             if (mPopups.size() > 1) {
                 CloseTo(mPopups.size() - 1);
-            } else {
+            } else if (event.virtualKey == kLeft) {
                 StepBar(-1);
+            } else {
+                mDone = true;
             }
             break;
         case kRight: {

@@ -291,16 +291,12 @@ public:
         point = mScale.Down(x, y);
         return true;
     }
-    // As with keys, the state runs ahead: a drag whose release still waits would end before its drop.
+    // A button is down until its release is reported: a drag that ended earlier would miss its drop.
     uint32_t GetButtons() override {
-        const uint32_t state = SDL_GetGlobalMouseState(nullptr, nullptr);
+        const bool isUp = SDL_GetGlobalMouseState(nullptr, nullptr) == 0;
         SDL_PumpEvents();
-        if (SDL_HasEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP)) return mButtons;
-        uint32_t buttons = 0;
-        if (state & SDL_BUTTON_LMASK) buttons |= kLeftPointerButton;
-        if (state & SDL_BUTTON_RMASK) buttons |= kRightPointerButton;
-        if (state & SDL_BUTTON_MMASK) buttons |= kMiddlePointerButton;
-        return buttons;
+        if (isUp && !SDL_HasEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP)) mButtons = 0;  // went up unseen
+        return mButtons;
     }
     uint32_t GetModifiers() override {
         const int state = GetModState();
