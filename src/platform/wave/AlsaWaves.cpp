@@ -327,8 +327,7 @@ private:
                     // By the card's own name, which stays when cards are plugged in in another order.
                     const std::string place =
                         std::string("hw:CARD=") + snd_ctl_card_info_get_id(card) + ",DEV=" + std::to_string(device);
-                    if (std::none_of(devices.begin(), devices.end(),
-                                     [&](const AlsaDevice& known) { return known.rawAddress == place; }))
+                    if (!std::ranges::count(devices, place, &AlsaDevice::rawAddress))
                         devices.push_back(
                             {"plug" + place, place,
                              MakeName(devices, snd_pcm_info_get_name(info), snd_ctl_card_info_get_name(card))});
@@ -345,12 +344,10 @@ private:
         constexpr size_t kTellingLetters = 16;
         const std::string plain = FromUtf8(device) + ", " + FromUtf8(card);
         std::string name = plain;
-        for (int32_t number = 2;
-             std::any_of(devices.begin(), devices.end(),
-                         [&](const AlsaDevice& other) {
-                             return other.name.compare(0, kTellingLetters, name, 0, kTellingLetters) == 0;
-                         });
-             number++)
+        const auto looksLike = [&](const AlsaDevice& other) {
+            return !other.name.compare(0, kTellingLetters, name, 0, kTellingLetters);
+        };
+        for (int32_t number = 2; std::ranges::any_of(devices, looksLike); number++)
             name = std::to_string(number) + ": " + plain;
         return name.substr(0, 59);
     }

@@ -88,12 +88,10 @@ ControlEventHandler BindNoteLength(int32_t id, const Setting& ticks) {
 // A pulse that isn't shorter than the way to the next would never end: it gets the next shorter length.
 BaseCommand* SetSyncRate(TSModul* module, int32_t rate) {
     using Pulse = std::pair<int32_t, int32_t>;
-    Pulse pulse(rate, module->mSyncB);
-    if (pulse.second >= rate) {
-        pulse.second = 1;
-        for (const double ticks : kNoteLengths)
-            if (ticks < rate) pulse.second = std::max(pulse.second, static_cast<int32_t>(ticks));
-    }
+    double length = 1;
+    for (const double ticks : kNoteLengths)
+        if (ticks < rate) length = std::max(length, ticks);
+    const Pulse pulse(rate, module->mSyncB < rate ? module->mSyncB : static_cast<int32_t>(length));
     return new Cmd<Pulse>(
         "SyncRate", module, [](TSModul& sync) { return Pulse(sync.mSyncA, sync.mSyncB); },
         [](TSModul& sync, Pulse x) { std::tie(sync.mSyncA, sync.mSyncB) = x; }, pulse);
