@@ -2,6 +2,7 @@
 #include "sde/StructureEditorForm.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "core/bridge/UndoManager.h"
@@ -84,14 +85,13 @@ WireControl_SDE* StructureEditorForm::FindWidget(const SDI::Connection& connecti
     return found == mWires.end() ? nullptr : found->second;
 }
 
-bool StructureEditorForm::HasBoxAt(TPoint inForm) const {
-    return std::ranges::any_of(mModules, [=](const auto& entry) { return entry.second->GetRect().Contains(inForm); });
-}
-
-WireControl_SDE* StructureEditorForm::FindNearest(WireControl_SDE* wire, TPoint inForm) const {
-    for (const auto& [connection, other] : mWires)
-        if (other->GetDistance(inForm) < wire->GetDistance(inForm)) wire = other;
-    return wire;
+// The nearest wire. Boxes keep what lies on them, also while a wire is drawn in front: null then.
+WireControl_SDE* StructureEditorForm::FindMeant(WireControl_SDE* touched, TPoint inForm) const {
+    const auto isThere = [=](const auto& entry) { return entry.second->GetRect().Contains(inForm); };
+    if (touched->GetDistance(inForm) == INFINITY || std::ranges::any_of(mModules, isThere)) return nullptr;
+    for (const auto& [connection, wire] : mWires)
+        if (wire->GetDistance(inForm) < touched->GetDistance(inForm)) touched = wire;
+    return touched;
 }
 
 std::vector<SDI::Module> StructureEditorForm::GetSelectedModules() const {

@@ -32,8 +32,7 @@ public:
     const SDI::Structure& GetStructure() const { return mStructure; }
     ModuleControl_SDE* FindWidget(const SDI::Module& module) const;
     WireControl_SDE* FindWidget(const SDI::Connection& connection) const;
-    bool HasBoxAt(TPoint inForm) const;
-    WireControl_SDE* FindNearest(WireControl_SDE* wire, TPoint inForm) const;  // that one unless another is nearer
+    WireControl_SDE* FindMeant(WireControl_SDE* touched, TPoint inForm) const;
     TRect GetAreaRect(SD::PinRole area) const;
     TPoint GetBoardOrigin() const { return mBoardOrigin; }
 
@@ -50,7 +49,7 @@ public:
     bool RunGesture(const std::string& name, const std::function<bool()>& edit);
     void RequestLayout() { mNeedsLayout = mNeedsFollowing = true; }
     void BeginModuleDrag(TPoint point);
-    void BeginBand(TPoint point, uint32_t modifiers);
+    void BeginBand(TPoint point);  // it adds to what is selected
     std::string GetValueText(const SDI::OutputPin& pin) const { return mDebugRecord.GetValueText(pin); }
     // These wait until the click has been handled, since they may remove the widget.
     void RequestOpenStructure(const SDI::Structure& structure);

@@ -79,11 +79,9 @@ void StructureEditorForm::Paste() {
         SortPins();
         return mStructure.GetSelectionBounds().has_value();
     });
-    if (isPasted) {
-        SetInsertPosition(target + kStep);
-        const std::vector<SDI::Module> pasted = GetSelectedModules();
-        if (!pasted.empty()) Reveal(FindWidget(pasted[0])->GetRect());
-    }
+    if (isPasted) SetInsertPosition(target + kStep);
+    if (const std::vector<SDI::Module> pasted = GetSelectedModules(); isPasted && !pasted.empty())
+        Reveal(FindWidget(pasted[0])->GetRect());
     if (!ReportFileError(reader.GetError()) && reader.HadTooManyPins()) ShowEditorText(kTooManyPortsText);
 }
 

@@ -74,7 +74,7 @@ void StructureEditorForm::ClickBoard(TPoint point, const UIA::MouseButtonEventDa
     if (mouse.button == UIA::kRightButton) {
         OpenBoardMenu(point);
     } else if (mouse.action == UIA::kPress) {
-        BeginBand(point, mouse.modifiers);
+        BeginBand(point);
     } else if (mStructure.HasOwnerModule()) {
         OpenStructure(mStructure.GetOwnerModule().GetStructure(), mouse.modifiers & UIA::kAlt);
     }
@@ -108,10 +108,9 @@ void StructureEditorForm::BeginModuleDrag(TPoint point) {
     if (IsEditable()) BeginGesture(kModuleDrag, point);
 }
 
-void StructureEditorForm::BeginBand(TPoint point, uint32_t modifiers) {
-    mKeptSelection.clear();
-    if (modifiers & (UIA::kShift | UIA::kCtrl))
-        for (const SDI::Module& module : GetSelectedModules()) mKeptSelection.insert(module);
+void StructureEditorForm::BeginBand(TPoint point) {
+    const std::vector<SDI::Module> selected = GetSelectedModules();
+    mKeptSelection = {selected.begin(), selected.end()};
     BeginGesture(kRubberBand, point);
 }
 

@@ -167,11 +167,6 @@ double WireControl_SDE::GetDistance(TPoint point) const {
     return least;
 }
 
-// Boxes do so too, also while the wire is drawn in front. Null then.
-WireControl_SDE* WireControl_SDE::FindMeant(TPoint point) {
-    return GetDistance(point) < INFINITY && !mBoard.HasBoxAt(point) ? mBoard.FindNearest(this, point) : nullptr;
-}
-
 bool WireControl_SDE::HandleEvent(int event, void* data) {
     switch (event) {
         case UIA::kMouseButton: return OnMouseButton(*static_cast<const UIA::MouseButtonEventData*>(data));
@@ -181,7 +176,8 @@ bool WireControl_SDE::HandleEvent(int event, void* data) {
         case PVX::kFocusWithdrawn: EndTerminalDrag(); return true;
         case PVX::kHintQuery: {
             auto& query = *static_cast<PVX::HintQueryData*>(data);
-            const WireControl_SDE* meant = mBoard.IsInDebugMode() ? FindMeant({query.x, query.y}) : nullptr;
+            const WireControl_SDE* meant =
+                mBoard.IsInDebugMode() ? mBoard.FindMeant(this, {query.x, query.y}) : nullptr;
             if (meant) query.text = mBoard.GetValueText(meant->mConnection.GetSourcePin());
             return meant;
         }
@@ -197,13 +193,14 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
         return true;
     }
     if (mouse.action == UIA::kRelease || mouse.button == UIA::kMiddleButton) return false;
-    if (WireControl_SDE* meant = FindMeant({mouse.x, mouse.y}); meant != this)
+    if (WireControl_SDE* meant = mBoard.FindMeant(this, {mouse.x, mouse.y}); meant != this)
         return meant && meant->OnMouseButton(mouse);
     const bool isDoubleClick = mouse.action == UIA::kDoubleClick && mouse.button == UIA::kLeftButton;
     if ((mouse.modifiers & UIA::kCtrl) && !isDoubleClick) {
         mConnection.SetSelected(!mConnection.IsSelected());
     } else {
-        if (!mConnection.IsSelected()) mConnection.GetStructure().SelectOnlyConnection(mConnection);
+        if (!mConnection.IsSelected() || mouse.button == UIA::kLeftButton)
+            mConnection.GetStructure().SelectOnlyConnection(mConnection);
         if (const SDI::PropertySet shown = GetTerminalProperties()) mBoard.ShowProperties(shown, isDoubleClick);
     }
     if (mouse.button == UIA::kRightButton) {
@@ -212,7 +209,7 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
         mPressY = mouse.y;
         SetFocus();
     } else if (!isDoubleClick) {
-        mBoard.BeginBand({mouse.x, mouse.y}, mouse.modifiers);
+        mBoard.BeginBand({mouse.x, mouse.y});
     }
     return true;
 }

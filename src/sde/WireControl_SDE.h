@@ -31,7 +31,6 @@ private:
     bool FeedsBus() const { return !mpDestination; }  // only such a terminal can be moved
     SDI::Module GetHiddenModule() const;
     bool IsHighlighted() const;
-    WireControl_SDE* FindMeant(TPoint point);
     void PlaceLine();
     void PlaceLoop();
     template <class Function>

@@ -241,19 +241,19 @@ bool WindowViewImpl::OnMouseButton(const MouseButtonEventData& mouse) {
     return true;
 }
 
-static bool KeepsSelection(uint32_t modifiers) { return modifiers & (kShift | kCtrl); }
+static bool KeepsSelection(const MouseEventData& mouse) { return mouse.modifiers & (kShift | kCtrl); }
 
 void WindowViewImpl::PressLeft(const MouseButtonEventData& mouse) {
-    if (!KeepsSelection(mouse.modifiers)) mpModule->mpEnsemble->mRoot->DeselectTree();
+    if (!KeepsSelection(mouse)) mpModule->mpEnsemble->mRoot->DeselectTree();
     OnLeftDown(mouse);
-    BeginBand({mouse.x, mouse.y}, mouse.modifiers);
+    BeginBand({mouse.x, mouse.y});
 }
 
 void WindowViewImpl::PressRight(const MouseButtonEventData& mouse) {
     HoldMouse(false);
     KalvoroViewControl* single = nullptr;
     MenuCapabilities capabilities;
-    mMenuOfBackground = !(KeepsSelection(mouse.modifiers) && FindSelectedViews(single, capabilities) > 0);
+    mMenuOfBackground = !(KeepsSelection(mouse) && FindSelectedViews(single, capabilities) > 0);
     OnRightDown(mouse);
 }
 
@@ -291,9 +291,9 @@ void WindowViewImpl::InvalidateBand() {
     InvalidateRect({band.left, band.top, band.right + 1, band.bottom + 1});
 }
 
-void WindowViewImpl::BeginBand(TPoint anchor, uint32_t modifiers) {
+void WindowViewImpl::BeginBand(TPoint anchor) {
     mKeptSelection.clear();
-    if (KeepsSelection(modifiers)) CollectSelectedModules(mKeptSelection, false);
+    CollectSelectedModules(mKeptSelection, false);
     mBandActive = true;
     mBandAnchor = mBandPoint = anchor;
     HoldMouse(true);

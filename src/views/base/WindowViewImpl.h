@@ -40,7 +40,7 @@ public:
     void ShowWireLine(TPoint from, TPoint to);
     void HideWireLine();
 
-    void BeginBand(TPoint anchor, uint32_t modifiers);  // with Shift or Ctrl it adds to the selection
+    void BeginBand(TPoint anchor);  // it adds to what is selected
 
     // Of the form.
     bool HandleEvent(int event, void* data) override;

@@ -134,8 +134,9 @@ bool WireView::HandleEvent(int event, void* data) {
 
 // A frame may begin beside a wire: then that wasn't meant.
 bool WireView::OnLeftDown(MouseButtonEventData& mouse) {
-    KalvoroViewControl::OnLeftDown(mouse);
-    static_cast<StructView*>(mContainer)->BeginBand(ToContainer(mouse), mouse.modifiers);
+    const bool adds = mouse.modifiers & (kShift | kCtrl);
+    Select(!adds || !IsSelected(), !adds);
+    static_cast<StructView*>(mContainer)->BeginBand(ToContainer(mouse));
     return true;
 }
 
