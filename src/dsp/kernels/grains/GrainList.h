@@ -93,7 +93,7 @@ public:
         for (int32_t i = 0; i < mCount; ++i) mNodes[mOrder[i]].mStage = Node::kWaiting;
         mCount = 1;
         Schedule(mNodes[mOrder[0]], mClock);
-        SeedRandom();
+        SeedRandomOnce();
     }
 
     // ---- What the start of a grain asks for in both clouds

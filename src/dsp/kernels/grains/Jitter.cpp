@@ -13,10 +13,10 @@ static uint32_t NextRandom() {
     return next;
 }
 
-void SeedRandom() {
-    if (sRandomState > 1) return;
-    const auto now = static_cast<uint32_t>(static_cast<uint64_t>(std::time(nullptr)) % kRandomModulus);
-    sRandomState = now ? now : 1;
+void SeedRandom(uint32_t seed) { sRandomState = seed; }
+
+void SeedRandomOnce() {
+    if (sRandomState == 1) SeedRandom(1 + static_cast<uint32_t>(std::time(nullptr) % (kRandomModulus - 1)));
 }
 
 float RandomBipolar(float range) { return range * 2 * static_cast<float>(NextRandom() * 0x1p-31) - range; }
