@@ -187,6 +187,7 @@ KalvoroPanelButton::KalvoroPanelButton(CtrlView* owner, int32_t id, uint32_t pic
     SetMode(kRepeating);
     SetRepeatDelay(10);
     SetRepeatPeriod(1);
+    SetDoubleClickAsPress(true);
     SetBackgroundKind(PanelItem::kPicture);
     SetPressedFrames(true);
 }

@@ -165,11 +165,13 @@ bool SwitchView::OnCaptureLost() {
 }
 
 bool SwitchView::OnLeftDouble(MouseButtonEventData& mouse) {
-    const bool isOnText = mUnionArea.Contains({mouse.x, mouse.y}) && mouse.x < mControlArea.left - 2;
-    const ZA::PVX::Font* font = GetEntryFont();
     mEditRow = -1;
-    if (mpModule->mType != ModuleType::kSwitch || IsProtected() || mRecord.GetStyle() != kButtons || !HasTexts() ||
-        !isOnText || !font)
+    if (mRecord.GetStyle() != kButtons || !mUnionArea.Contains({mouse.x, mouse.y}))
+        return SkinableCtrlView::OnLeftDouble(mouse);
+    if (IsProtected()) return OnLeftDown(mouse);  // no fast second click is lost
+    const bool isOnText = mouse.x < mControlArea.left - 2;
+    const ZA::PVX::Font* font = GetEntryFont();
+    if (mpModule->mType != ModuleType::kSwitch || !HasTexts() || !isOnText || !font)
         return SkinableCtrlView::OnLeftDouble(mouse);
     const int32_t row = (mouse.y - mUnionArea.top) / mButtonHeight;
     const int32_t top = mUnionArea.top + GetTextOffset() + row * mButtonHeight;

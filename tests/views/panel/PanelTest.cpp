@@ -3,6 +3,7 @@
 #include "model/records/DocumentViews.h"
 #include "model/records/InstrData.h"
 #include "model/records/ListCtrlData.h"
+#include "model/records/PanelStyles.h"
 #include "support/TestPanel.h"
 #include "views/panel/InstrView.h"
 
@@ -165,6 +166,24 @@ TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
         Click(GetOrigin(record->mpView) + TPoint{x < 0 ? rect.GetWidth() + x : x, y});
         EXPECT_EQ(list->GetValuePosition(), position) << style << " at " << x << ", " << y;
         Tick(20);  // no double click
+    }
+}
+
+TEST_F(PanelTest, BothPressesOfADoubleClickCountWhereAClickChooses) {
+    TSModul* list = AddControl(*doc, ModuleType::kList);
+    CtrlViewData* record = list->mpCtrlData->GetViewData(1);
+    record->SetLabelHidden(true);
+    Open();
+    for (const auto& [style, entries, x, before, after] :
+         {std::tuple{SwitchStyle::kButtons, 1, 4, 0, 0}, {SwitchStyle::kSpin, 5, 20, 1, 3}}) {
+        static_cast<ListCtrlData*>(list->mpCtrlData)->SetEntryCount(entries);
+        record->SetStyle(style);
+        Tick();
+        list->SetControlPosition(before, true, false);
+        const TPoint point = GetOrigin(record->mpView) + TPoint{record->mRect.GetWidth() - x, 8};
+        Do([&](auto& display) { display.DoubleClick(kWindow + point); });
+        EXPECT_EQ(list->GetValuePosition(), after) << style;
+        Tick(20);
     }
 }
 
