@@ -52,7 +52,9 @@ TEST_F(ConnectionPagesThreads, TwoClicksLinkControlsUntilTheLinkIsDeleted) {
     Press(FormId::kConnections, kDelete);
     EXPECT_EQ(History().mGroupCount, steps) << "with nothing selected";
     List().SelectRow(0, true, true);
-    EXPECT_EQ(Read(FormId::kConnections, kPath), "Lead : Box : Pad");
+    Drag(Find(knob), Find(knob) + TPoint{0, 20});
+    Move(knob, 1);
+    EXPECT_EQ(Read(FormId::kConnections, kPath), "Lead : Box : Pad") << "also once the knob was turned";
     Tick(15);
     Press(FormId::kConnections, kDelete);
     EXPECT_EQ(Links(), "");

@@ -322,7 +322,9 @@ TEST(PropertiesWindowThreads, InstrumentColoursAreTypedChosenAndKeptAsCustom) {
     const uint32_t& indicator = *program.instrument->mpInstr->mColors[kIndicatorCell];
     const uint32_t usual = indicator;
     program.Show(program.instrument, Head::kAppearance);
-    program.Press(kForm, kChoose);  // no row yet
+    program.display.Answer(platform::DialogRequest::kColour, 1, "", 0xFF405060);
+    program.Press(kForm, kChoose);  // no row yet: the first
+    EXPECT_EQ(*program.instrument->mpInstr->mColors[0], 0xFF405060);
     EnterCell(program, kForm, kColours, 1, 2, "300");
     EXPECT_EQ(indicator, usual | 0xFF00);
     EXPECT_EQ(program.History().GetUndoName(), "Set Instrument Indicator Color");

@@ -98,7 +98,6 @@ void ChangeChannel(TSModul& module, int32_t item, int32_t channel, float value) 
 }
 
 void ChooseColour(PropertiesForm& page, int32_t item) {
-    if (item < 0) return;
     uint32_t colour = GetColours(*page.GetTarget())[item];
     if (page.ChooseColour(colour)) ChangeColour(*page.GetTarget(), item, colour | kOpaque);
 }
@@ -173,7 +172,8 @@ const PageTable kPages{
                EditColourCell),
       BindButton(kChooseColour,
                  [](PropertiesForm& page) {
-                     ChooseColour(page, page.Get<ZA::PVX::ListControl2>(kColourList).GetSingleSelectedRow());
+                     ChooseColour(page,
+                                  std::max(page.Get<ZA::PVX::ListControl2>(kColourList).GetSingleSelectedRow(), 0));
                  }),
       {{kScheme}, {}, ApplyScheme},
       BindPictureMenu(kIcon, kStructureIcon),

@@ -63,8 +63,18 @@ static void SetUpLinkList(ListControl2& list) {
     list.SetColumn(kPartnerColumn, "", list.GetRect().GetWidth() - kKindWidth - kBarRoom);
 }
 
+// With their partners' names.
+static std::vector<std::pair<intptr_t, std::string>> GetSelectedLinks(const ListControl2& list) {
+    std::vector<std::pair<intptr_t, std::string>> selected;
+    for (int32_t row = 0; row < list.GetRowCount(); ++row)
+        if (list.IsRowSelected(row)) selected.emplace_back(list.GetRowData(row), list.GetCellText(row, 1));
+    return selected;
+}
+
 static void FillLinkList(ListControl2& list, const TSModul& module, int32_t kinds) {
     if (list.GetColumnCount() == 0) SetUpLinkList(list);
+    const auto selected = GetSelectedLinks(list);
+    const int32_t count = list.GetRowCount();
     list.RemoveAllRows();
     for (const Link& link : kinds& kInternalLinks ? ListInternalLinks(module) : std::vector<Link>()) {
         const int32_t row = list.InsertRow();
@@ -73,6 +83,9 @@ static void FillLinkList(ListControl2& list, const TSModul& module, int32_t kind
         list.SetCellText(row, 1, NameParameter(GetPartner(link)));
     }
     if ((kinds & kOscLinks) && RunsOsc(module)) LinksOf(module).FillOscLinkList(&module, list);
+    for (int32_t row = 0; row < count && list.GetRowCount() == count; ++row)
+        if (std::ranges::count(selected, std::pair(list.GetRowData(row), list.GetCellText(row, 1))))
+            list.SelectRow(row, true, false);
 }
 
 static std::string DescribeSelectedLinks(const ListControl2& list, const TSModul& module) {
@@ -88,9 +101,7 @@ static std::string DescribeSelectedLinks(const ListControl2& list, const TSModul
 
 static void DeleteSelectedLinks(const ListControl2& list, TSModul& module) {
     const std::vector<Link> links = ListInternalLinks(module);
-    std::vector<std::pair<intptr_t, std::string>> selected;
-    for (int32_t row = 0; row < list.GetRowCount(); ++row)
-        if (list.IsRowSelected(row)) selected.emplace_back(list.GetRowData(row), list.GetCellText(row, 1));
+    const auto selected = GetSelectedLinks(list);
     CommandManager& history = HistoryOf(module);
     RunGroup(history, "Delete Connection", [&] {
         for (const auto& [data, name] : selected) {
@@ -109,8 +120,9 @@ static void DeleteSelectedLinks(const ListControl2& list, TSModul& module) {
 
 ControlEventHandler BindLinkList(int32_t list, int32_t deleteButton, int32_t pathLabel, int32_t kinds) {
     const auto update = [=](PropertiesForm& page) {
-        FillLinkList(page.Get<ListControl2>(list), *page.GetTarget(), kinds);
-        page.Get<LabelControl>(pathLabel).SetText("");
+        ListControl2& rows = page.Get<ListControl2>(list);
+        FillLinkList(rows, *page.GetTarget(), kinds);
+        page.Get<LabelControl>(pathLabel).SetText(DescribeSelectedLinks(rows, *page.GetTarget()));
     };
     const auto hear = [=](PropertiesForm& page, int32_t id, int32_t event, void*) {
         const ListControl2& rows = page.Get<ListControl2>(list);
