@@ -12,6 +12,8 @@
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
+#include "model/records/PanelStyles.h"
+#include "support/ProjectFiles.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
 #include "support/sound/OscPeer.h"
@@ -57,6 +59,16 @@ TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloaded
     program.ChooseAt(middle, Command::kTableReload);
     EXPECT_EQ(module->mpTable->data, drawn);
     EXPECT_EQ(program.LastMessage(), "");
+}
+
+TEST_F(PanelControlsThreads, AnInstrumentThatIsDroppedOnAListGoesToThePanelBehindIt) {
+    TSModul* list = Insert(ModuleType::kList);
+    GetPanelRecord(*list, 1).SetStyle(SwitchStyle::kList);
+    program.Tick();
+    const int32_t count = program.Root()->mNumChildren;
+    program.display.DropFiles(program.Find(list), {BuiltFile("Library/Instruments/Mixer.ism")});
+    program.Tick();
+    EXPECT_EQ(program.Root()->mNumChildren, count + 1);
 }
 
 TEST_F(PanelControlsThreads, ADroppedSoundIsUnsavedWorkAndIsThereWhenTheDocumentIsOpenedAgain) {

@@ -293,7 +293,7 @@ bool ListControl::OnDrag(int event, void* data) {
             SetMarkerRow(-1);
             return true;
     }
-    if (!mDropTarget) return true;
+    if (!mDropTarget) return false;  // for what lies behind the list
     auto& drag = *static_cast<DragEventData*>(data);
     mDragOverRow = FindCellAt({drag.x, drag.y}).row;
     if (Tell(kListDragOver, event, data, {mDragOverRow, -1, false, false})) {
