@@ -454,7 +454,7 @@ TEST(OscLinkThreads, ACoreCellTellsTheEndOfAKeyBeforeItsNameGoes) {
         FollowedDocument doc;
         TSModul* const cell = doc.Add(ModuleType::kEventCoreCell, doc.player);
         Gesture(*cell->mpK5XData->mpUndoManager,
-                [&] { BuildFromText(cell->mpK5XData->mInstrument.GetRootStructure(), text, false); });
+                [&, text = text] { BuildFromText(cell->mpK5XData->mInstrument.GetRootStructure(), text, false); });
         doc.ensemble.mCoreStudio->WaitUntilCompilerIdle();
         doc.ensemble.OnIdle();
         doc.Wire(doc.gate, 0, cell, 0);

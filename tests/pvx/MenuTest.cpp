@@ -1,5 +1,6 @@
 #include "pvx/menus/ButtonMenuControl.h"
 #include "support/TestForms.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::PVX;
 

@@ -193,7 +193,7 @@ TEST(Seams, OfLoopsBeforeAHitLetNothingThrough) {
         int32_t frames, period;
     } loops[] = {{380, kPeriod}, {1230, kPeriod}, {700, 5 * kPeriod}, {1600, 5 * kPeriod}};
     for (const auto& [frames, period] : loops) {
-        const Sound drum = MediaPatch::Make(2 * kHit, [=](int32_t i) {
+        const Sound drum = MediaPatch::Make(2 * kHit, [period = period](int32_t i) {
             return 0.6 * std::exp(-4e-4 * (i % kHit)) * std::sin(2 * std::numbers::pi * i / period);
         });
         for (const int32_t late : {0, 5, -3000}) {
