@@ -11,6 +11,7 @@
 #include "gp/MemoryStorage.h"
 #include "platform/Files.h"
 #include "sde/EditorTexts.h"
+#include "sde/ModuleControl_SDE.h"
 #include "sde/StructureEditorForm.h"
 #include "tools/TSaveFile.h"
 #include "uia/FileDialog.h"
