@@ -87,6 +87,7 @@ struct Viewer : StructureUser {
     explicit Viewer(std::string name) : name(std::move(name)) {
         guide::MoveLibrary(library);
         Choose(Command::kToggleAudio);
+        Tick(101);  // so long a busy machine's last peak is shown
         Choose(Command::kNew);
     }
 
