@@ -18,6 +18,7 @@ enum ControlEvent : int32_t {
     kPointReported = 100003,         // TPoint
     kEditStarted = 100004,           // ControlEventData
     kEditEnded = 100005,             // ControlEventData
+    kTypingUndone = 100006,          // TextEventData, with what was typed; the edit goes on
 
     kMenuClosing = 100101,  // of a popup menu: ControlEventData, also just before a choice
     kMenuOpens = 100101,    // of a button menu: MenuOpensEventData

@@ -44,7 +44,8 @@ public:
 protected:
     void OnLookChanged() override;
     void FinishEdit(int event, void* data) override;
-    void TakeTyped(const std::string& typed) override;
+    void TakeTyped(const std::string& typed) override { TellTyped(kChanged, typed); }
+    void TellUndone(const std::string& typed) override { TellTyped(kTypingUndone, typed); }
 
 private:
     enum EditState : int32_t { kIdle, kEditing, kSelecting };
@@ -69,6 +70,7 @@ private:
     Line GetCaretLine() const;
     int32_t GetLineOffset(const Line& line) const;  // of centred and right-aligned text
     int32_t GetHeightForWidth(int32_t width);
+    void TellTyped(int32_t event, const std::string& typed);
     void ScrollToLine(int32_t index);
     void ScrollToCaretLine() { ScrollToLine(GetCaretLine().index); }
 

@@ -76,10 +76,10 @@ void TextEditControl::FinishEdit(int event, void* data) {
     Invalidate();
 }
 
-void TextEditControl::TakeTyped(const std::string& typed) {
+void TextEditControl::TellTyped(int32_t event, const std::string& typed) {
     mCommitting = true;
     TextEventData record = {{0, nullptr}, typed.c_str()};
-    Notify(kChanged, &record);
+    Notify(event, &record);
     mCommitting = false;
 }
 

@@ -32,6 +32,7 @@ public:
 protected:
     virtual void FinishEdit(int event, void* data) = 0;    // takes what is typed
     virtual void TakeTyped(const std::string& typed) = 0;  // and the edit goes on
+    virtual void TellUndone(const std::string& /*typed*/) {}
 
     void BlinkCaret() {
         if (!IsEditing()) return;
@@ -90,6 +91,8 @@ protected:
                 const std::string other = key == 'Z' ? mSavedText : mEditor.takenBack;
                 const bool isUnchanged = text == mSavedText;
                 if (key == 'Z' ? isUnchanged : !isUnchanged || other.empty()) return true;
+                if (key == 'Z') TellUndone(text);
+                if (!IsEditing()) return true;
                 mEditor.Reset();
                 mEditor.takenBack = text;
                 SetEditedText(other);

@@ -57,6 +57,14 @@ void PropertiesForm::Listen(const std::vector<int32_t>& ids) {
 }
 
 bool PropertiesForm::Dispatcher::OnControlEvent(int32_t id, int32_t event, void* data) {
+    if (event == kTypingUndone && page.mpTarget) {  // the field forgets it when it is left, but Redo has it
+        TEnsemble& ensemble = *page.mpTarget->mpEnsemble;
+        const std::list<BaseCommand*>& steps = ensemble.mCommandManager->mUndoList;
+        const BaseCommand* const last = steps.empty() ? nullptr : steps.back();
+        OnControlEvent(id, kChanged, data);
+        if (!steps.empty() && steps.back() != last) ensemble.Undo();
+        return true;
+    }
     try {
         for (const ControlEventHandler& binding : page.mBindings)
             if (page.HasTarget() && Binds(binding, id)) binding.hear(page, id, event, data);

@@ -202,13 +202,15 @@ TEST(PropertiesWindowThreads, TypingPlaysNoNoteAndDeletesNoModule) {
     program.Type("x");
     for (int32_t i = 0; i < 2; ++i) program.Key('Z', platform::kCtrlDown);
     EXPECT_EQ(program.Read(FormId::kPropertiesLabel, kLabelField), gate->mName.Text());
-    EXPECT_FALSE(program.History().CanRedo());
     program.display.KeyDown('Q');
     EXPECT_EQ(program.Listen(), 0);
     program.display.KeyUp('Q');
     program.Key(platform::kDelete);
     program.Key(platform::kEscape);
     EXPECT_EQ(program.instrument->FindByType(ModuleType::kGate), gate);
+    program.Choose(Command::kRedo);
+    EXPECT_STREQ(gate->mName.c_str(), "x");
+    EXPECT_FALSE(program.History().CanRedo());
 }
 
 TEST(PropertiesWindowThreads, ATypedValueIsHeardAndOneThatChangesNothingIsNoStep) {
