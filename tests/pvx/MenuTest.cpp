@@ -141,6 +141,9 @@ TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThereSlantwise) {
         walk(start, below, steps);  // straight down
         EXPECT_TRUE(subs[1]->IsOpen()) << steps;
     }
+    walk(start, {95, GetRow(4).y}, 17);  // past the last row
+    Tick(20);
+    EXPECT_TRUE(subs[0]->IsOpen());
     walk(start, {60, below.y}, 4);
     EXPECT_TRUE(subs[0]->IsOpen());
     Tick(20);  // rests there

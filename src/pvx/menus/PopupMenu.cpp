@@ -401,7 +401,7 @@ bool PopupMenu::MoveTo(TPoint point) {
         return true;
     }
     PopupMenu* menu = FindMenuAt(point);
-    if (!menu) return false;
+    if (!menu) return gPointer.Follow(point, {});  // beside them nothing is crossed
     gHoverMenu = menu;
     int32_t index = menu->GetIndexAt(point);
     const MenuItem* item = menu->GetItem(index);
