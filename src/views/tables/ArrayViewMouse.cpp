@@ -3,6 +3,7 @@
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
+#include "uia/DragDrop.h"
 #include "views/tables/ArrayView.h"
 
 using namespace ZA::UIA;
@@ -40,6 +41,7 @@ void ArrayView::OnGraphDown(TPoint point, uint32_t modifiers) {
 }
 
 void ArrayView::OnGraphDrag(TPoint point, uint32_t modifiers) {
+    if (mParams.mMouseMode >= Mode::kAdd && !IsPressDragged()) return;
     switch (mParams.mMouseMode) {
         case Mode::kDraw: return DrawDrag(point, modifiers);
         case Mode::kSelect: return SelectDrag(point);
