@@ -209,6 +209,24 @@ TEST_F(SnapshotWindowThreads, MorphsRandomisesAndCompares) {
     EXPECT_TRUE(Shown().DiffersFromSnapshot(1, 1));
 }
 
+// With Alt, a second recall would cut the morph short.
+TEST_F(SnapshotWindowThreads, AClickOnOneOfSeveralRecallsItOnce) {
+    MakeThree();
+    Shown().SetMorphTime(1000, kGuiContext);
+    for (const int32_t column : {0, 1}) {
+        ClickRow(2, 0);
+        display.KeyDown(Keys::kShiftKey);
+        ClickRow(0);
+        display.KeyUp(Keys::kShiftKey);
+        EXPECT_EQ(Rows(), "1a* 2b* 3c* ");
+        display.KeyDown(Keys::kAltKey);
+        ClickRow(0, column);
+        display.KeyUp(Keys::kAltKey);
+        EXPECT_EQ(Rows(), "1a* 2b 3c ");
+        EXPECT_NEAR(Volume(), 0.6, 0.01) << "it has only begun to morph";
+    }
+}
+
 TEST_F(SnapshotWindowThreads, ABankFileComesBackWholeOrNotAtAll) {
     const TestFolder folder;
     MakeThree();

@@ -85,8 +85,12 @@ TEST_F(ListTest, ClicksSelectWithShiftAndCtrl) {
 
 // The press leaves them selected for a drag.
 TEST_F(ListTest, AClickOnOneOfSeveralRowsSelectsItAlone) {
-    list.SetRowsDraggable(true);
     for (const int32_t row : {1, 2, 3}) list.SelectRow(row, true, false);
+    Press(GetCell(2, 0));
+    Move(GetCell(4, 0));
+    Release(GetCell(4, 0));
+    EXPECT_EQ(GetSelection(), ".xxx.") << "no click, though these rows can't be dragged";
+    list.SetRowsDraggable(true);
     Press(GetCell(2, 0));
     Move(GetCell(2, 0) + TPoint{3, 3});
     EXPECT_EQ(GetSelection(), ".xxx.");

@@ -204,9 +204,10 @@ bool SnapshotMainForm::OnListEvent(int32_t event, void* data) {
     }
 }
 
-// A click on the number of the selected snapshot recalls it again; with Alt, whatever is recalled is morphed to.
+// A click on the number of the selected snapshot recalls it again; with Alt, whatever is recalled is morphed to. One of
+// several is recalled when the button goes up.
 void SnapshotMainForm::OnCellPressed(int32_t row, int32_t column, uint32_t modifiers) {
-    const bool isSelected = List().IsRowSelected(row);
+    const bool isSelected = List().IsRowSelected(row) && List().CountSelected() == 1;
     if (modifiers & (kCtrl | kShift) || (isSelected && column != SnapshotsListControl::kNumber)) return;
     if (Switch(kSelectA).GetValue() || Switch(kSelectB).GetValue()) return;
     if (modifiers & kAlt) GetInstrument()->RequestRecallFromWindow();

@@ -121,7 +121,7 @@ bool ListControlBase::OnRelease(const void* data) {
         Invalidate();
         return true;
     }
-    if (!IsCell(row, column)) return false;
+    if (!IsCell(row, column) || IsPressDragged()) return false;
     if (!(button.modifiers & (kCtrl | kShift))) DeselectAllRows(true);  // it was a click on one of several
     SelectCell(row, column, button.modifiers & kCtrl, button.modifiers & kShift, false);
     return true;
