@@ -47,9 +47,12 @@ bool MatrixMappingControl::OnDrop(const ZA::UIA::DragEventData& drag) {
     const std::vector<ZoneRange> places =
         LayOutDrop(static_cast<int32_t>(sounds.size()), TPoint{drag.x, drag.y} - origin);
     mpMap->ForgetAnswers();
+    mpMap->ClearSelection();
     for (size_t i = 0; i < std::min(sounds.size(), places.size()); ++i) {
-        if (const auto* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]))
-            SelectOnlyZone(*mpMap, zone->listPosition);
+        TAudioFileMapEntry* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]);
+        if (!zone) continue;
+        zone->selected = true;
+        mpMap->currentPosition = zone->listPosition;
     }
     Notify(kFilesDropped, nullptr);
     return true;

@@ -334,9 +334,9 @@ TEST_F(MapEditorThreads, AClickThatSlipsSelectsOneZoneAndChangesNothing) {
     EXPECT_EQ(Map().GetEntry(0)->loopStart, 2000);
     EXPECT_FALSE(IsMarked());
 
-    Drop(At(100, 2), {Sound("new")});
-    EXPECT_EQ(Map().CountSelected(), 1);
-    EXPECT_TRUE(Map().GetEntry(2)->selected);
+    Drop(At(100, 2), {Sound("new"), Sound("newer")});  // selected without the old ones
+    EXPECT_EQ(Map().CountSelected(), 2);
+    EXPECT_TRUE(Map().GetEntry(2)->selected && Map().GetEntry(3)->selected);
 }
 
 TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
