@@ -104,6 +104,7 @@ void MapEditorManager::ApplyLayout(const WindowLayoutSet& layouts) {
 
 bool MapEditorManager::HandleEvent(int event, void* data) {
     if (event == kMouseButton || event == kKeyDown) mApp.FollowSelection();
+    if (event == kDragFinished) mWindow->BringToTop();  // the keys are for what was dropped
     if (event == kQueryClose) {
         static_cast<QueryEventData*>(data)->allowed = 0;
         Show(false);

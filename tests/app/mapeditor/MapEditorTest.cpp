@@ -334,9 +334,13 @@ TEST_F(MapEditorThreads, AClickThatSlipsSelectsOneZoneAndChangesNothing) {
     EXPECT_EQ(Map().GetEntry(0)->loopStart, 2000);
     EXPECT_FALSE(IsMarked());
 
+    App().GetMainWindow()->BringToTop();
     Drop(At(100, 2), {Sound("new"), Sound("newer")});  // selected without the old ones
     EXPECT_EQ(Map().CountSelected(), 2);
     EXPECT_TRUE(Map().GetEntry(2)->selected && Map().GetEntry(3)->selected);
+    const std::string lastStep = History().GetUndoName();
+    Key('Z', platform::kCtrlDown);
+    EXPECT_EQ(History().GetUndoName(), lastStep);
 }
 
 TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
