@@ -7,6 +7,7 @@
 #include "pvx/base/Clipping.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/resources/ResourceManager.h"
+#include "uia/DragDrop.h"
 #include "uia/Keys.h"
 #include "views/ViewHost.h"
 
@@ -215,7 +216,7 @@ TPoint KalvoroViewControl::ToScreen(const MouseEventData& mouse) const {
 // The container follows its outermost view, so only the screen tells how far the pointer went.
 void KalvoroViewControl::DragTo(const MouseEventData& mouse, bool final) {
     const TPoint point = SnapPoint(ToScreen(mouse) - mDragOrigin);
-    if (point == mDragPoint) return;
+    if (point == mDragPoint || !IsPressDragged()) return;
     if (mContainer) mContainer->MoveSelectionBy(point - mDragPoint, final);
     mDragPoint = point;
 }

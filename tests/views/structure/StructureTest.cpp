@@ -321,6 +321,7 @@ TEST_F(StructureThreads, BoxesMoveAndComeBackAlsoFromBeyondTheCorner) {
     Wire(saw, 0, filter, InputNamed(filter, "In"));
     const TPoint apart = Place(filter) - Place(saw);
     ExpectStep("Move Module", [&] { Drag(Body(saw), Body(saw) + TPoint{40, 20}); });
+    for (const TPoint slip : {TPoint{3, 3}, {-3, -3}}) Drag(Body(saw), Body(saw) + slip);  // clicks
     EXPECT_EQ(Place(saw), (TPoint{80, 60}));
     ExpectStep("Move Module", [&] { Key(platform::kLeft, platform::kCtrlDown); });
     EXPECT_EQ(Place(saw), (TPoint{40, 60}));
