@@ -40,7 +40,8 @@ public:
     PcmHandle& operator=(const PcmHandle&) = delete;
     int Open(const std::string& address, snd_pcm_stream_t stream) {
         Close();
-        if (address.find("hw:") == std::string::npos && ListDesktopDevices().isStuck) return -ETIMEDOUT;
+        mIsCard = address.find("hw:") != std::string::npos;
+        if (!mIsCard && ListDesktopDevices().isStuck) return -ETIMEDOUT;
         return snd_pcm_open(&mpPcm, address.c_str(), stream, SND_PCM_NONBLOCK);
     }
     // While a sound server is stuck, that takes half a minute or forever: then the thread is left behind.
@@ -49,12 +50,13 @@ public:
         std::packaged_task<int()> close([pcm = std::exchange(mpPcm, nullptr)] { return snd_pcm_close(pcm); });
         const std::future<int> closed = close.get_future();
         std::thread(std::move(close)).detach();
-        closed.wait_for(std::chrono::milliseconds(500));
+        closed.wait_for(std::chrono::milliseconds(mIsCard ? 60'000 : 500));  // a card can't be opened before
     }
     operator snd_pcm_t*() const { return mpPcm; }
 
 private:
     snd_pcm_t* mpPcm = nullptr;
+    bool mIsCard = false;
 };
 
 // Opens and prepares the device. ALSA converts a rate that the card doesn't have, but not well.
