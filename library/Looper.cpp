@@ -220,8 +220,7 @@ Stereo AddTape(Part part, const Bars& bars, const TapeSources& sources, double s
         part.Add(ModuleType::kMonoTape, {record, round.play, 1, in, part.Add(ModuleType::kNot, {bars.runs})});
     deck.module->mpRecBuffer->SetLengthMs(1000 * kTapeSeconds);
     deck.module->SetInfo(
-        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble. "
-        "A tape that comes from a file is only as long as that file.");
+        "What is on the tape. To keep it beyond this session, right-click and export it before you save the ensemble.");
     part.Graph(deck, "Tape", {0, 0}, {340, 53});
     for (int32_t panel : {1, 2})
         static_cast<WaveformViewData*>(deck.module->mpCtrlData->GetViewData(panel))->mShowPosition2 = true;

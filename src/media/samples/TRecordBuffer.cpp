@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "gp/FileKind.h"
@@ -14,7 +15,6 @@
 #include "model/instruments/TEnsemble.h"
 #include "platform/Files.h"
 #include "resources/MessageIds.h"
-#include "tools/Scopes.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -87,11 +87,15 @@ bool TRecordBuffer::LoadFile(const ZA::GP::FileName& name, bool onDisk) {
     TAudioBuf tape =
         NewTape(onDisk ? kWindowOnDisk : std::max(file->frameCount, CountRoom(mLengthMs)), file->sampleRate);
     if (!onDisk) file->LoadInto(tape);
-    fileName = name;
-    hasFile = true;
+    KeepFile(name);
     Install(tape, file->frameCount, onDisk);
     TapeChanged();
     return true;
+}
+
+void TRecordBuffer::KeepFile(const ZA::GP::FileName& name) {
+    fileName = name;
+    if (!(std::exchange(keptFile, name) == name)) mOwner->mpEnsemble->MarkChanged();
 }
 
 bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
@@ -101,8 +105,7 @@ bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
         try {
             MakeAudioFolderFor(name);
             TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
-            fileName = name;
-            hasFile = true;
+            KeepFile(name);
             isUnsaved = false;
             isWritten = true;
             mOwner->NotifySampleChanged(true, kGuiContext);
@@ -160,7 +163,6 @@ void TRecordBuffer::SetDefaultFileName() {
         fileName.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
     }
     fileName.SetFileName("untitled.wav");
-    hasFile = false;
     fileName.SetKind(GetStandardFileKind(ZA::GP::kWavKind));
     std::set<std::string_view> taken;  // asked first: looking for a file that isn't there reads its whole folder
     for (const TRecordBuffer* tape : gTapes)
@@ -206,9 +208,17 @@ void TRecordBuffer::PrepareRecording() {
 // ---- Length and medium
 
 void TRecordBuffer::FollowSampleRate() {
-    if (isOnDisk || HasData() || buffer.sampleRate == mOwner->mpEnsemble->mSampleRate) return;
-    const ChangeScope<bool> staysMissing(hasFile, hasFile);
-    SetLengthMs(mLengthMs);
+    const int32_t rate = mOwner->mpEnsemble->mSampleRate, room = CountRoom(mLengthMs);
+    if (isOnDisk || (HasData() ? room <= mRoom : rate == buffer.sampleRate)) return;
+    try {
+        TAudioBuf tape = NewTape(room, rate);
+        const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);
+        if (HasData()) std::copy(buffer.channelData[0], buffer.SampleAddress(recordedLength, 0), tape.channelData[0]);
+        std::swap(buffer.channelData, tape.channelData);
+        mRoom = room;
+        if (!HasData()) BeginTake(rate);
+    } catch (const std::bad_alloc&) {  // later takes are shorter
+    }
 }
 
 bool TRecordBuffer::SetLengthMs(int32_t ms) {
@@ -219,7 +229,7 @@ bool TRecordBuffer::SetLengthMs(int32_t ms) {
         TAudioBuf tape = NewTape(CountRoom(ms), mOwner->mpEnsemble->mSampleRate);
         Install(tape, 0, isOnDisk);
         mLengthMs = ms;
-        hasFile = false;
+        keptFile.Clear();
     } catch (const std::bad_alloc&) {  // the old tape stays
     }
     TapeChanged();
@@ -238,6 +248,7 @@ bool TRecordBuffer::SetOnDisk(bool on) {
 }
 
 void TRecordBuffer::SwitchToMemory() {
+    keptFile = fileName;
     try {
         LoadFile(fileName, false);
     } catch (const std::exception&) {

@@ -15,10 +15,10 @@ public:
     ~TRecordBuffer();
 
     ZA::GP::FileName fileName;
+    ZA::GP::FileName keptFile;  // it was loaded from or saved to: documents go on naming it, whatever is recorded since
     TAudioBuf buffer;
     std::atomic<int32_t> recordedLength = 0;  // frames on the tape
     bool isOnDisk = false;
-    bool hasFile = false;  // that it was loaded from or saved to: documents go on naming it, whatever is recorded since
     std::atomic<bool> isUnsaved = false;  // set by the deck when it has recorded into memory
 
     bool HasFileName() const { return !fileName.GetFileName().empty(); }
@@ -32,7 +32,7 @@ public:
     bool SetOnDisk(bool on);
     bool SaveFile(const ZA::GP::FileName& name);  // true: a file was written. Tells the user when that fails
     void Reload();
-    void FollowSampleRate();        // of the ensemble: an empty tape keeps its time, a recording its own rate
+    void FollowSampleRate();        // of the ensemble: later takes are as long, a recording keeps its own rate
     void BeginTake(int32_t rate) {  // by the deck
         buffer.sampleRate = rate;
         buffer.length = mRoom;
@@ -52,6 +52,7 @@ private:
     TAudioBuf NewTape(int32_t frames, int32_t rate) const;
     int32_t CountRoom(int32_t ms) const;
     void Install(TAudioBuf& tape, int32_t recorded, bool onDisk);
+    void KeepFile(const ZA::GP::FileName& name);
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
     void MakeAudioFolderFor(const ZA::GP::FileName& name) const;

@@ -61,8 +61,8 @@ private:
 static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
     const int32_t seconds = std::max(tape.GetLengthMs() / 1000, 1);
     stream.WriteInt32(tape.isOnDisk);
-    if (tape.isOnDisk || tape.hasFile)
-        stream.WriteInt32(0).WriteStr(tape.fileName.GetPath());
+    if (const std::string& file = (tape.isOnDisk ? tape.fileName : tape.keptFile).GetPath(); !file.empty())
+        stream.WriteInt32(0).WriteStr(file);
     else
         stream.WriteInt32(seconds);
     stream.WriteInt32(seconds);
@@ -85,11 +85,8 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     tape.SetLengthMs(1000 * (length ? length : seconds));
     if (path.IsEmpty()) return;
     tape.isOnDisk = onDisk;
-    ZA::GP::FileName file(path.Text());
-    if (tape.SetFile(file)) return;
-    file.SetKindFromExtension();  // it may be back the next time
-    tape.fileName = file;
-    tape.hasFile = true;
+    const ZA::GP::FileName file(path.Text());
+    if (!tape.SetFile(file)) (onDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
 }
 
 // A copy may be pasted into another ensemble: it takes along what no file could give back there.

@@ -56,9 +56,11 @@ void TSModul::SetStereoAsMono(bool on) {
 
 // ---- Tape
 
-// Where its own file has gone, one whose name differs only in its letters' case is another's.
+// A file that the tape has neither been loaded from nor saved to is another's. Where its own has gone, so is one whose
+// name differs only in its letters' case.
 bool TSModul::SaveTapeToFile() {
     if (!mpRecBuffer || !mpRecBuffer->HasFileName()) return false;
     const ZA::GP::FileName file = mpRecBuffer->fileName;
-    return file.AsOnDisk() == file ? mpRecBuffer->SaveFile(file) : SamplerSaveAudioFile();
+    const bool isFree = file == mpRecBuffer->keptFile || !file.Exists();
+    return isFree && file.AsOnDisk() == file ? mpRecBuffer->SaveFile(file) : SamplerSaveAudioFile();
 }

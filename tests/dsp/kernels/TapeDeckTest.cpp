@@ -306,6 +306,19 @@ TEST_F(TapeDeck, ATakeEndsWithItsSampleRate) {
     }
 }
 
+TEST_F(TapeDeck, ATakeHasItsTimeAtEveryRate) {
+    Tape().SetLengthMs(100);
+    for (const int32_t rate : {44100, 176400, 88200}) {
+        const int32_t before = Tape().recordedLength;
+        const float last = Tape().buffer.GetSample(before - 1, 0);
+        doc.ensemble.SetSampleRate(rate, true);
+        EXPECT_EQ(Tape().recordedLength, before);
+        EXPECT_EQ(Tape().buffer.GetSample(before - 1, 0), last) << "It isn't saved anywhere.";
+        EXPECT_EQ(Tape().HasUnsavedTake(), before > 0);
+        Record(rate / 10 - 1);
+    }
+}
+
 TEST_F(TapeDeck, LoadsAndSavesFiles) {
     EXPECT_FALSE(module->SaveTapeToFile()) << "nothing is recorded";
     Record(2205);
@@ -373,7 +386,12 @@ TEST_F(TapeDeck, ADocumentNamesTheFileThatItsTapeHasHad) {
     Record(2205);
     folder.Write("untitled.wav", "somebody else's");
     EXPECT_FALSE(copy().HasData());
+    EXPECT_FALSE(module->SaveTapeToFile());
+    EXPECT_EQ(folder.Read("untitled.wav"), "somebody else's");
+    doc.ensemble.mCommandManager->MarkSaved();
+    doc.ensemble.SetModifiedOutsideHistory(false, true);
     ASSERT_TRUE(Tape().SaveFile(file));
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "It names the file now.";
     Record(441);
     EXPECT_EQ(copy().recordedLength, 2205);
     EXPECT_EQ(boxes.LastText(), "");
@@ -382,6 +400,7 @@ TEST_F(TapeDeck, ADocumentNamesTheFileThatItsTapeHasHad) {
     TRecordBuffer& empty = copy();
     EXPECT_EQ(boxes.LastText(), "Couldn't load take.wav!\n");
     EXPECT_EQ(empty.buffer.length, 3 * 44100);
+    EXPECT_FALSE(empty.fileName == file) << "What is there next may be another's.";
     module = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
     doc.ensemble.SetSampleRate(88200, true);
     folder.Write("take.wav", sound);
