@@ -25,13 +25,13 @@ void AddSource(pa_context*, const pa_source_info* source, int, void* devices) {
 
 DesktopDevices ListDesktopDevices() {
     using namespace std::chrono;
-    static std::atomic<bool> wasStuck = false;
+    static std::atomic<int> patience = 3000;  // milliseconds: the first question may have to start the server
     DesktopDevices devices;
     const std::unique_ptr<pa_mainloop, void (*)(pa_mainloop*)> loop(pa_mainloop_new(), pa_mainloop_free);
     pa_context* const context = loop ? pa_context_new(pa_mainloop_get_api(loop.get()), "Kalvoro") : nullptr;
     if (!context) return devices;
 
-    const auto deadline = steady_clock::now() + (wasStuck ? milliseconds(50) : seconds(1));
+    const auto deadline = steady_clock::now() + milliseconds(patience);
     const auto await = [&](auto isDone) {
         constexpr int kStep = 10000;  // microseconds
         while (!isDone())
@@ -51,7 +51,7 @@ DesktopDevices ListDesktopDevices() {
         finish(pa_context_get_sink_info_list(context, AddSink, &devices));
         finish(pa_context_get_source_info_list(context, AddSource, &devices));
     }
-    wasStuck = devices.isStuck;
+    patience = devices.isStuck ? 50 : 1000;
     pa_context_disconnect(context);
     pa_context_unref(context);
     return devices;

@@ -14,7 +14,7 @@ struct DesktopDevices {
     bool isStuck = false;  // a server is there but doesn't answer: opening a device would wait half a minute for it
 };
 
-// Waits a second for an answer, and only a moment after that was in vain.
+// Waits a second for an answer, the first time longer, and only a moment after that was in vain.
 DesktopDevices ListDesktopDevices();
 
 }  // namespace platform
