@@ -9,6 +9,7 @@
 #include "engine/AudioEngine.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/parameters/TSrcVar.h"
+#include "support/MessageBoxes.h"
 #include "support/ProjectFiles.h"
 #include "support/sound/TestTone.h"
 #include "support/sound/WiredModule.h"
@@ -110,6 +111,7 @@ TEST(StoredLevels, AreThoseOfEveryOutput) {
     const Levels silence(8, kQuietest);  // isn't stored
     std::string now = "dB above 0, below 0, faster than 300 Hz, than 3 kHz: in one voice, then in three on events\n";
     std::string changes;
+    const MessageBoxes questions;  // whether to keep what a sound was analysed for
     const Chirp chirp;
     HeardDocument doc;
     for (int32_t type = ModuleType::kReceive + 1; type < kNumModuleTypes; ++type) {
