@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include "app/properties/PropertiesProgram.h"
 #include "app/toolbars/ToolboxForm.h"
+#include "media/files/TAudioFile.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/graph/TSModul.h"
 #include "resources/FormIds.h"
 #include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
+#include "support/sound/MediaPatch.h"
 #include "uia/Keys.h"
+#include "views/Command.h"
 
 // Start, play a key, turn a knob, save, quit, start again: it is heard and seen as it was.
 TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
@@ -50,6 +55,46 @@ TEST(WholeRoadThreads, FromTheFirstStartToTheNext) {
     ASSERT_TRUE(knob);
     EXPECT_EQ(program.Look(program.Find(knob)), turned);
     EXPECT_EQ(program.LastMessage(), "");
+}
+
+// Two songs have sounds of the same names beside them, and the folder above both is renamed.
+TEST(WholeRoadThreads, EachSongAsksOnceForItsOwnSamplesAndKeepsThem) {
+    using platform::DialogRequest;
+    PropertiesProgram program;
+    const auto path = [&](const std::string& name) { return program.folder.Path(name); };
+    const auto sampler = [&] { return program.Root()->FindByType(ModuleType::kSampler); };
+    int32_t length = 1000;
+    for (const std::string song : {"Solo", "Duet"}) {
+        program.folder.Write("old/" + song + "/notes");
+        TSModul* const module = sampler() ? sampler() : program.Insert(ModuleType::kSampler);
+        module->mpSampleMap->Clear();
+        for (const char* name : {"\\Kick.wav", "\\Snare.wav"}) {
+            const std::string file = path("old\\" + song + name);
+            TAudioFile::Save(file, *MediaPatch::ToBuffer(MediaPatch::Tone(441, ++length)));
+            module->SamplerAddSample(file);
+        }
+        program.display.Answer(DialogRequest::kSaveFile, 0, path("old\\" + song + "\\Song.ens"));
+        program.Choose(Command::kSaveAs);
+    }
+    std::filesystem::rename(program.folder.native + "/old", program.folder.native + "/new");
+    length = 1000;
+    for (const std::string song : {"Solo", "Duet"}) {
+        for (const bool isFirstTime : {true, false}) {
+            const size_t before = program.GetMessages().size();
+            if (isFirstTime) {
+                program.display.Answer(DialogRequest::kMessage, kButtonYes);
+                program.display.Answer(DialogRequest::kOpenFile, 0, path("new\\" + song + "\\Kick.wav"));
+            }
+            program.App().OpenDocument(path("new\\" + song + "\\Song.ens"));
+            EXPECT_EQ(program.GetMessages().size() - before, size_t{isFirstTime}) << song << program.LastMessage();
+            EXPECT_EQ(program.Document().IsUnmodified(), !isFirstTime) << song;
+            ASSERT_EQ(sampler()->mpSampleMap->GetCount(), 2);
+            for (int32_t i = 0; i < 2; ++i)
+                EXPECT_EQ(sampler()->mpSampleMap->entries[i]->sample->buffer->length, length + i + 1) << song;
+            EXPECT_TRUE(program.App().SaveEnsemble());
+        }
+        length += 2;
+    }
 }
 
 TEST(WholeRoadThreads, MessagesShowPathsAsTheSystemWritesThem) {

@@ -150,7 +150,8 @@ void TKalvoro::FinishDocument() {
     mpEnsemble->UpdateModulesFull();
     saved.KeepSaved(*root);
     mpEnsemble->mCommandManager->ClearHistory();
-    mpEnsemble->SetModifiedOutsideHistory(mpEnsemble->mLegacyModeOff != legacyModeOff, true);  // no file has the answer
+    const bool hasAnswers = mpEnsemble->mHasMovedSamples || mpEnsemble->mLegacyModeOff != legacyModeOff;
+    mpEnsemble->SetModifiedOutsideHistory(hasAnswers, true);  // no file has them
     mpEnsemble->SetModified(false);
     FollowSelection();
     TellToolWindows(&ToolWindow::OnEnsembleOpened);

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "gp/FileKind.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
@@ -6,12 +8,10 @@
 
 namespace {
 
-// Where the last samples were found, so that the next are looked for there first.
-std::string gLastMapFolder;
-
 class Report {
 public:
-    explicit Report(TEnsemble& ensemble) : mEnsemble(ensemble), mApp(*ensemble.mApp) {}
+    Report(TEnsemble& ensemble, const std::string& folder)
+        : mEnsemble(ensemble), mApp(*ensemble.mApp), mFirstFolder(folder) {}
 
     void TellCount(TAudioFileBuf::LoadState state, const char* one, const char* several, bool evenIfQuiet) {
         int32_t count = 0;
@@ -23,8 +23,10 @@ public:
         if (count && (evenIfQuiet || !mApp.IsQuiet())) Tell(count, one, several);
     }
 
-    void FindMissing() {
+    // True when a sample's path is another one now.
+    bool FindMissing() {
         int32_t missing = 0;
+        bool hasMoved = false;
         const std::vector<TAudioFileBuf*> buffers(mEnsemble.mSampleBuffers.begin(),
                                                   mEnsemble.mSampleBuffers.end());  // loading may bring others in
         for (TAudioFileBuf* buffer : buffers) {
@@ -32,7 +34,10 @@ public:
                 buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
             if (isEmbedded || !buffer->isProblemPending || buffer->loadState != TAudioFileBuf::kNotFound) continue;
             buffer->isProblemPending = false;
-            if (!LookInLastFolder(*buffer) && !mStopsAsking) AskFor(*buffer);
+            const ZA::GP::FileName before = buffer->fileName;
+            std::string& folder = mFolders.try_emplace(before.GetFolder(), mFirstFolder).first->second;
+            if (!LookIn(folder, *buffer) && !mStopsAsking) AskFor(*buffer, folder);
+            hasMoved |= !(buffer->fileName == before);
             if (buffer->loadState == TAudioFileBuf::kNotFound) {
                 ++missing;
             } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
@@ -40,7 +45,7 @@ public:
                 buffer->ComputeAnalysis();
             }
         }
-        if (!missing) return;
+        if (!missing) return hasMoved;
         if (mApp.IsQuiet()) {
             mApp.WriteLog("\tWARNING: some audio files not found!");
             mApp.MarkWarningsLogged();
@@ -54,6 +59,7 @@ public:
                 "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with "
                 "Module\" - Option.");
         }
+        return hasMoved;
     }
 
 private:
@@ -74,18 +80,18 @@ private:
         return buffer.loadState != TAudioFileBuf::kNotFound;
     }
 
-    static bool LookInLastFolder(TAudioFileBuf& buffer) {
-        if (gLastMapFolder.empty()) return false;
+    static bool LookIn(const std::string& folder, TAudioFileBuf& buffer) {
+        if (folder.empty()) return false;
         const ZA::GP::FileName before = buffer.fileName;
         ZA::GP::FileName moved = before;
-        moved.SetFolder(gLastMapFolder);
+        moved.SetFolder(folder);
         buffer.SetFileName(moved);
         if (TryToLoad(buffer)) return true;
         buffer.SetFileName(before);
         return false;
     }
 
-    void AskFor(TAudioFileBuf& buffer) {
+    void AskFor(TAudioFileBuf& buffer, std::string& shownFolder) {
         if (mApp.IsQuiet()) return;
         const int32_t answer =
             TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
@@ -98,25 +104,26 @@ private:
         if (!folder.empty()) name.SetFolder(folder);
         const std::string title = "Where is \"" + name.GetFileName() + "\"?";
         if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
-        gLastMapFolder = name.GetFolder();
+        shownFolder = name.GetFolder();
         buffer.SetFileName(name);
         TryToLoad(buffer);
     }
 
     TEnsemble& mEnsemble;
     DocumentHost& mApp;
+    const std::string mFirstFolder;
+    // Where to look, by the folder where they were: sounds of another folder may have the same names.
+    std::map<std::string, std::string> mFolders;
     bool mStopsAsking = false;
 };
 
 }  // namespace
 
-void SetLastMapFolder(const std::string& folder) { gLastMapFolder = folder; }
-
-void ReportSampleLoadProblems(TEnsemble& ensemble) {
-    Report report(ensemble);
+bool ReportSampleLoadProblems(TEnsemble& ensemble, const std::string& folder) {
+    Report report(ensemble, folder);
     report.TellCount(TAudioFileBuf::kOutOfMemory, "A Soundfile could not be loaded due to insufficient memory",
                      "%d Soundfiles could not be loaded due to insufficient memory", false);
     report.TellCount(TAudioFileBuf::kCorrupt, "A Soundfile could not be loaded because it is corrupt.",
                      "%d Soundfiles could not be loaded because they are corrupt.", true);
-    report.FindMissing();
+    return report.FindMissing();
 }

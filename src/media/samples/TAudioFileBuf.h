@@ -132,7 +132,6 @@ private:
     bool mIsWritten = false, mIsStored = false;  // in the stream that is being written; a module wants them there
 };
 
-// Once a document, a file or a map has been read: tells the user which samples are missing and helps to find them.
-void ReportSampleLoadProblems(TEnsemble& ensemble);
-// Where it looks first.
-void SetLastMapFolder(const std::string& folder);
+// Once a document, a file or a map has been read: tells the user which samples are missing and helps to find them,
+// first in a folder if there is one. True when some were found elsewhere, which no file knows yet.
+bool ReportSampleLoadProblems(TEnsemble& ensemble, const std::string& folder = {});

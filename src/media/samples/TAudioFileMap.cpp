@@ -275,7 +275,6 @@ static void ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
 
 // The old zones play on until the new ones are whole.
 void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
-    SetLastMapFolder(name.GetFolder());
     TFile file;
     file.OpenRead(name);
     const auto loaded = std::make_unique<TAudioFileMap>(owner, mPhaseAlignDefault);
@@ -305,7 +304,7 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     mSettings = loaded->mSettings;
     TakeEntries(*loaded);
     fileName = name;
-    if (owner) ReportSampleLoadProblems(*GetEnsemble());
+    if (owner) ReportSampleLoadProblems(*GetEnsemble(), name.GetFolder());
 }
 
 void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {

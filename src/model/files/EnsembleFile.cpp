@@ -98,7 +98,7 @@ static void ReadIntoEmpty(TEnsemble& ensemble, TInOut& stream) {
     NumberInternalConnections(root);
     ensemble.mAudioEngine->SetAudioInModule(root->FindByType(ModuleType::kAudioIn));
     ensemble.mAudioEngine->SetAudioOutModule(root->FindByType(ModuleType::kAudioOut));
-    ReportSampleLoadProblems(ensemble);
+    ensemble.mHasMovedSamples = ReportSampleLoadProblems(ensemble);
     ensemble.mAudioEngine->UpdateRateConstants();
     root->ApplySampleRate();
 }

@@ -69,6 +69,7 @@ public:
     int32_t mProtected = 0, mAutomaticLayout = 1;
     int32_t mSwitchReceiveSources = 0;  // Switch and Receive keep all their sources running
     int32_t mLegacyModeOff = 0;         // 1 means that legacy mode is off
+    bool mHasMovedSamples = false;      // found elsewhere while the document was read
     std::atomic<bool> mModifiedOutsideHistory{false}, mModifiedUnannounced{false};  // also by the sound's own events
     float mStoredValues[kNumSnapSlots];
     int32_t mTempoBySnapshot = 0;  // "Set BPM by Snapshot"

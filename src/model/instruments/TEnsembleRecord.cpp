@@ -57,6 +57,7 @@ void TEnsemble::ResetSettings() {
     mRecordDeck->RestoreFile("");
     mAutomaticLayout = 1;
     mProtected = mTempoBySnapshot = mLegacyModeOff = 0;
+    mHasMovedSamples = false;
     std::ranges::fill(mStoredValues, -1.0f);
     mWindowLayouts = {};
     mPanelsetStore->Reset();

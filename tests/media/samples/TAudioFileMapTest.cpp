@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "gp/Messages.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "support/MessageBoxes.h"
@@ -383,7 +384,6 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     map.Write(file, false);
     map.Clear();
     for (const char* name : {"a.wav", "b.wav", "c.wav"}) Name(name).Delete();
-    SetLastMapFolder("");
     file.Seek(0);
     map.Read(file, false);
     EXPECT_EQ(PlayedAt(map, 60), "");
@@ -392,17 +392,37 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     ASSERT_EQ(boxes.shown.size(), 2u);
     EXPECT_NE(boxes.shown[1].text.find("3 Soundfiles were referenced but not found."), std::string::npos);
 
-    // Found in the folder of the last map without a question.
+    // Found in the folder of the map without a question.
     map.Clear();
     file.Seek(0);
     map.Read(file, false);
     folder.Write("moved/readme");
     for (const char* name : {"a.wav", "b.wav", "c.wav"}) Sound(std::string("moved\\") + name);
-    SetLastMapFolder(folder.Path("moved\\"));
-    ReportSampleLoadProblems(doc.ensemble);
+    ReportSampleLoadProblems(doc.ensemble, folder.Path("moved\\"));
     EXPECT_EQ(boxes.shown.size(), 2u);
     EXPECT_EQ(PlayedAt(map, 60), "a");
     EXPECT_EQ(map.entries[0]->loopEnd, 100);
+}
+
+TEST_F(SampleMap, AFolderThatIsShownStandsForOneFolderOnly) {
+    TAudioFileMap& map = NewMap();
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    folder.Write("old/808/notes");
+    folder.Write("old/909/notes");
+    for (const char* name : {"old\\808\\kick.wav", "old\\909\\kick.wav", "old\\808\\hat.wav"})
+        map.AddSampleFile(Sound(name));
+    map.Write(file, false);
+    map.Clear();
+    std::filesystem::rename(folder.native + "/old", folder.native + "/new");
+    file.Seek(0);
+    map.Read(file, false);
+    doc.host.chosenFile = Name("new\\808\\kick.wav");
+    const MessageBoxes boxes({kButtonYes, kButtonNo});
+    EXPECT_TRUE(ReportSampleLoadProblems(doc.ensemble));
+    EXPECT_EQ(map.entries[0]->sample->loadState, TAudioFileBuf::kLoaded);
+    EXPECT_EQ(map.entries[1]->sample->loadState, TAudioFileBuf::kNotFound) << "the other kick";
+    EXPECT_EQ(map.entries[2]->sample->loadState, TAudioFileBuf::kLoaded);
 }
 
 TEST_F(SampleMap, ASampleThatAMapFileOnlyNamesIsMissingAndFoundBesideTheMap) {
