@@ -37,8 +37,10 @@ FileName sEditorPath;
 
 // What the settings name, or else a folder below another.
 FileName ReadFolder(const char* setting, const FileName& base, const char* below) {
+    const std::string usual = base.GetFolder() + below;
     std::string folder;
-    if (!GlobalSettings().ReadString(setting, "", folder) || folder.empty()) folder = base.GetFolder() + below;
+    GlobalSettings().ReadString(setting, usual.c_str(), folder);
+    if (folder.empty()) folder = usual;
     if (!folder.empty() && folder.back() != '\\') folder += '\\';
     return FileName(folder);
 }

@@ -15,20 +15,12 @@ using ZA::GP::FileName;
 static std::string SettingName(size_t entry) { return "File" + std::to_string(entry + 1); }
 
 void RecentFileList::Attach(const ZA::UIA::HMenu& mainMenu) {
-    if (mAttached) return;
     mMenu = mainMenu.FindSubmenuOf(Command::kFirstRecentFile);
     Load();
-    mAttached = true;
-}
-
-void RecentFileList::Detach() {
-    if (!mAttached) return;
-    mMenu = {};
-    Save();
-    mAttached = false;
 }
 
 void RecentFileList::Load() {
+    mEntries.clear();
     for (size_t i = 0; i < kMaxEntries; ++i) {
         std::string path;
         if (GlobalSettings().ReadString(SettingName(i).c_str(), "", path) && !path.empty() &&
@@ -55,10 +47,12 @@ void RecentFileList::Save() const {
 }
 
 void RecentFileList::Add(const FileName& file) {
+    Load();  // another program may have added its own
     const auto same = std::find(mEntries.begin(), mEntries.end(), file);
     if (same != mEntries.end()) mEntries.erase(same);
     mEntries.push_front(file);
     if (mEntries.size() > kMaxEntries) mEntries.pop_back();
+    Save();
 }
 
 // "/.../Live/Kit.ens" with one folder. The others are left out where that saves more than it takes.
@@ -97,6 +91,7 @@ std::vector<std::string> RecentFileList::GetShownNames() const {
 }
 
 void RecentFileList::RefreshMenu() {
+    Load();
     const std::vector<std::string> names = GetShownNames();
     for (size_t i = 0; i < mEntries.size(); ++i) {
         const int32_t command = Command::kFirstRecentFile + static_cast<int32_t>(i);

@@ -7,17 +7,14 @@
 #include "gp/FileName.h"
 #include "uia/HMenu.h"
 
-// The ensembles opened last, newest first, in a submenu of the File menu. The settings keep them between two runs.
+// The ensembles opened last, newest first, in a submenu of the File menu. All programs that run
+// share the list in the settings.
 class RecentFileList {
 public:
     static constexpr size_t kMaxEntries = 8;
 
-    ~RecentFileList() { Detach(); }
-
     void Attach(const ZA::UIA::HMenu& mainMenu);
-    void Detach();
     void Load();
-    void Save() const;
     void Add(const ZA::GP::FileName& file);
     void RefreshMenu();
     std::vector<std::string> GetShownNames() const;
@@ -27,7 +24,7 @@ public:
 
 private:
     void AddLibrary();
+    void Save() const;
 
     ZA::UIA::HMenu mMenu;
-    bool mAttached = false;
 };

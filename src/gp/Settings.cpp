@@ -1,8 +1,7 @@
 #include "gp/Settings.h"
 
+#include <algorithm>
 #include <cstring>
-
-#include "platform/SettingsFile.h"
 
 namespace ZA::GP {
 namespace {
@@ -46,12 +45,14 @@ bool Settings::ReadValue(const char* name, int32_t scope, Take take) {
 template <class T>
 bool Settings::ReadNumber(const char* name, T otherwise, T& value, int32_t scope) {
     value = otherwise;
-    return ReadValue(name, scope, [&](const std::string& bytes) {
+    const bool found = ReadValue(name, scope, [&](const std::string& bytes) {
         if (bytes.size() > sizeof value) return false;
         value = {};
         std::memcpy(&value, bytes.data(), bytes.size());
         return true;
     });
+    Note(name, ToBytes(value));
+    return found;
 }
 
 bool Settings::ReadFloat(const char* name, float otherwise, float& value, int32_t scope) {
@@ -72,14 +73,34 @@ bool Settings::ReadInt(const char* name, int32_t otherwise, int32_t& value, int3
 bool Settings::ReadString(const char* name, const char* otherwise, std::string& value, int32_t scope) {
     const std::string text = otherwise ? otherwise : "";  // may be the value's own
     value = text;
-    return ReadValue(name, scope, [&](const std::string& bytes) {
+    const bool found = ReadValue(name, scope, [&](const std::string& bytes) {
         value = bytes.substr(0, bytes.find('\0'));
         return true;
     });
+    Note(name, value + '\0');
+    return found;
+}
+
+void Settings::Note(const std::string& name, const std::string& bytes) {
+    const std::lock_guard guard(mLock);
+    mKnown[name] = bytes;
+}
+
+bool Settings::Write(const platform::SettingsFile::Values& values, int32_t scope) {
+    platform::SettingsFile* const file = File(scope);
+    if (!file) return false;
+    const std::lock_guard guard(mLock);
+    const bool isNews = std::ranges::any_of(values, [&](const auto& entry) {
+        return mKnown[entry.first] != entry.second.bytes || !file->Read(mSection, entry.first);
+    });
+    if (!isNews) return true;  // what another program has stored since stays
+    if (!file->Write(mSection, values)) return false;
+    for (const auto& [name, value] : values) mKnown[name] = value.bytes;
+    return true;
 }
 
 bool Settings::WriteFloat(const char* name, float value, int32_t scope) {
-    return File(scope) && File(scope)->Write(mSection, name, {Value::kFloat, ToBytes(value)});
+    return Write({{name, {Value::kFloat, ToBytes(value)}}}, scope);
 }
 
 bool Settings::WriteBool(const char* name, bool value, int32_t scope) { return WriteInt(name, value, scope); }
@@ -89,11 +110,11 @@ bool Settings::WriteInt(const char* name, int32_t value, int32_t scope) { return
 bool Settings::WriteInts(const std::map<std::string, int32_t>& values, int32_t scope) {
     platform::SettingsFile::Values written;
     for (const auto& [name, value] : values) written[name] = {Value::kInteger, ToBytes(value)};
-    return File(scope) && File(scope)->Write(mSection, written);
+    return Write(written, scope);
 }
 
 bool Settings::WriteString(const char* name, const std::string& value, int32_t scope) {
-    return File(scope) && File(scope)->Write(mSection, name, {Value::kText, value.c_str() + std::string(1, '\0')});
+    return Write({{name, {Value::kText, value.c_str() + std::string(1, '\0')}}}, scope);
 }
 
 bool Settings::DeleteValue(const char* name, int32_t scope) {

@@ -2,18 +2,18 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 
-namespace platform {
-class SettingsFile;
-}
+#include "platform/SettingsFile.h"
 
 namespace ZA::GP {
 
 enum SettingsScope : int32_t { kUserScope = 0, kMachineScope = 1, kBothScopes = 2 };  // both: the user's first
 
 // Reads answer whether the value is there, and set the default when it isn't. Writes go to the user's settings (0) or
-// to the machine's (any other scope).
+// to the machine's (any other scope). What this program has read or written last is no news: written again, it leaves
+// what another program has stored since.
 class ISettings {
 public:
     virtual ~ISettings() = default;
@@ -26,7 +26,7 @@ public:
     virtual bool WriteBool(const char* name, bool value, int32_t scope = kUserScope) = 0;
     virtual bool WriteInt(const char* name, int32_t value, int32_t scope = kUserScope) = 0;
     virtual bool WriteString(const char* name, const std::string& value, int32_t scope = kUserScope) = 0;
-    // Every write stores the file, so what belongs together is written together.
+    // What belongs together is written together: all of it, or nothing when none is news.
     virtual bool WriteInts(const std::map<std::string, int32_t>& values, int32_t scope = kUserScope) = 0;
     virtual bool DeleteValue(const char* name, int32_t scope = kUserScope) = 0;
     virtual bool DeleteKeyTree(const char* key, int32_t scope = kUserScope) = 0;
@@ -59,9 +59,13 @@ private:
     bool ReadValue(const char* name, int32_t scope, Take take);
     template <class T>
     bool ReadNumber(const char* name, T otherwise, T& value, int32_t scope);
+    void Note(const std::string& name, const std::string& bytes);
+    bool Write(const platform::SettingsFile::Values& values, int32_t scope);
     platform::SettingsFile* File(int32_t scope) const;
 
     std::string mSection;
+    std::mutex mLock;
+    std::map<std::string, std::string> mKnown;  // what this program has read or written last
     std::unique_ptr<platform::SettingsFile> mpUser;
     std::unique_ptr<platform::SettingsFile> mpMachine;
 };

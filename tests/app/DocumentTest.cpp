@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <functional>
+
 #include "app/Folders.h"
 #include "app/RecentFileList.h"
 #include "app/controller/TKalvoro.h"
@@ -92,6 +95,46 @@ TEST_F(Documents, AreNeverLostWithoutAQuestion) {
     EXPECT_EQ(CountModules(), 3);
 }
 
+TEST_F(Documents, AreNotSavedOverWhatAnotherProgramHasSavedUnasked) {
+    ASSERT_TRUE(SaveAs("Duet.ens"));
+    const std::filesystem::path file = mFolder.native + "/Duet.ens";
+    const auto setTime = [&](auto time) { std::filesystem::last_write_time(file, time); };
+    const auto saved = [&] { return std::filesystem::last_write_time(file); };
+    struct {
+        const char* what;
+        std::function<void()> change;
+        bool asks;
+    } const cases[] = {
+        {"nothing", [] {}, false},
+        {"saved by another", [&] { mFolder.Write("Duet.ens", mFolder.Read("Duet.ens") + " "); }, true},
+        {"of the same size", [&] { setTime(saved() + std::chrono::milliseconds(5)); }, true},
+        {"an older one", [&] { setTime(saved() - std::chrono::hours(1)); }, true},
+        {"a share that rounds", [&] { setTime(std::chrono::floor<std::chrono::seconds>(saved())); }, false},
+        {"deleted", [&] { std::filesystem::remove(file); }, false},
+    };
+    for (const auto& [what, change, asks] : cases) {
+        AddSawtooth();
+        change();
+        const std::string theirs = mFolder.Read("Duet.ens");
+        if (asks) {
+            const MessageBoxes boxes({kYes, kCancel});
+            EXPECT_EQ(mApp->NewEnsemble(), 0) << what;
+            EXPECT_NE(boxes.LastText().find("Duet.ens has changed"), std::string::npos) << what;
+            EXPECT_EQ(mFolder.Read("Duet.ens"), theirs) << what;
+            EXPECT_FALSE(mApp->GetEnsemble()->IsUnmodified()) << what;
+        }
+        const MessageBoxes boxes({kOk});
+        EXPECT_TRUE(mApp->SaveEnsemble()) << what;
+        EXPECT_EQ(boxes.shown.size(), size_t{asks}) << what;
+        EXPECT_NE(mFolder.Read("Duet.ens"), theirs) << what;
+    }
+    mFolder.Write("Duet.ens", mFolder.Read("Duet.ens"));
+    mApp->OpenDocument(mFolder.Path("Duet.ens"));
+    const MessageBoxes boxes;
+    EXPECT_TRUE(mApp->SaveEnsemble());
+    EXPECT_EQ(boxes.LastText(), "") << "It was read anew.";
+}
+
 TEST_F(Documents, StayWhenAnotherCannotBeRead) {
     ASSERT_TRUE(SaveAs("Good.ens"));
     std::string damaged = mFolder.Read("Good.ens");
@@ -179,15 +222,18 @@ TEST_F(Documents, TakeInstrumentsFromFiles) {
     EXPECT_EQ(CountModules(), before);
 }
 
-TEST(RecentFiles, KeepEightInTheOrderOfUse) {
-    RecentFileList list;
-    for (char name : std::string("ABCDEFGHBIB")) list.Add(std::string("C:\\") + name + ".ens");
+using RecentFiles = Documents;
+
+TEST_F(RecentFiles, OfAllProgramsAreKeptEightInTheOrderOfUse) {
+    RecentFileList list, other;
+    other.Load();
+    for (char name : std::string("ABCDEFGHBIB")) (name == 'I' ? other : list).Add(std::string("C:\\") + name + ".ens");
     std::string order;
     for (const auto& file : list.mEntries) order += file.GetBaseName();
     EXPECT_EQ(order, "BIHGFEDC");
 }
 
-TEST(RecentFiles, ReadDifferentlyAndFitOnTheScreen) {
+TEST_F(RecentFiles, ReadDifferentlyAndFitOnTheScreen) {
     RecentFileList list;
     const std::string longName(200, 'x');
     for (const std::string path :

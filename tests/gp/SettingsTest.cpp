@@ -95,6 +95,20 @@ TEST_F(SettingsStore, TakesOverWhatOthersWrite) {
     EXPECT_EQ(ReadInt("Mine"), 2);
 }
 
+TEST_F(SettingsStore, WritesOnlyNewsOverWhatOthersWrote) {
+    platform::SettingsFile other(platform::UserSettingsPath());
+    for (const char* name : {"Read", "Absent", "Written", "Changed"}) {
+        if (name != std::string("Absent")) GlobalSettings().WriteInt(name, 20);
+        int32_t mine;
+        if (name != std::string("Written")) GlobalSettings().ReadInt(name, 20, mine);
+        other.Write("Product", name, {platform::SettingsFile::Value::kInteger, std::string("\x32\0\0\0", 4)});
+        GlobalSettings().WriteInt(name, name == std::string("Changed") ? 30 : 20);
+        EXPECT_EQ(ReadInt(name), name == std::string("Changed") ? 30 : 50) << name;
+    }
+    GlobalSettings().WriteInt("Read", 20);
+    EXPECT_EQ(ReadInt("Read"), 20) << "The user has seen theirs and wants another.";
+}
+
 TEST_F(SettingsStore, ReportsWhatCannotBeWritten) {
     const std::string path = platform::ToNative(platform::UserSettingsPath());
     GlobalSettings().WriteInt("X", 1);

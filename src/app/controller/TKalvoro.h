@@ -10,6 +10,8 @@
 #include "app/ToolWindow.h"
 #include "gp/FileName.h"
 #include "model/DocumentHost.h"
+#include "model/instruments/WindowLayouts.h"
+#include "platform/Files.h"
 #include "uia/EventTarget.h"
 #include "uia/HMenu.h"
 #include "views/KalvoroCmdHandler.h"
@@ -87,6 +89,7 @@ public:
     std::string GetDocumentTitle() const { return mDocumentName.GetBaseName(); }
 
     ZA::GP::FileName mDocumentName;
+    platform::FileInfo mDocumentFile;  // as it was when the document was read or saved
     std::string mStartupFile;
     int32_t mFileOperation = 0;
 
@@ -232,6 +235,7 @@ public:
     void SetRestoreToolsFromEns(bool on);
     bool IsBrowserSnapOnTop() const;  // the two float; else they lie among the document windows
     void SetBrowserSnapOnTop(bool on);
+    void LoadToolLayouts();
     WindowLayoutSet GetStoredToolLayouts() const;
     void SetStoredToolLayouts(const WindowLayoutSet& layouts);
     WindowLayoutSet GetToolLayouts() const;  // as the windows stand now
@@ -243,6 +247,7 @@ public:
     bool PlaceFirstTime(ToolWindow::Kind kind, WindowStateRecord& place) const;
 
     std::array<std::unique_ptr<ToolWindow>, ToolWindow::kNumKinds> mToolWindows;
+    WindowLayoutSet mToolLayouts;                 // as this program has read or stored them last
     std::vector<ToolWindow::Kind> mToolsInFront;  // of the last document's windows, the lowest first
 
     // ---- Structure windows (TKalvoroStructures.cpp)
@@ -385,6 +390,7 @@ private:
     bool ReplaceDocument(const ZA::GP::FileName& file);
     void FinishDocument();
     void StoreLastEnsemble();
+    bool ConfirmOverwrite() const;
     bool WriteDocument(const ZA::GP::FileName& file);
     TSModul* InsertWithoutHistory(int32_t type, int32_t placement);
 

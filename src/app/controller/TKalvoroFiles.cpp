@@ -287,8 +287,10 @@ bool TKalvoro::ReplaceDocument(const FileName& file) {
     const bool isChanged = !mpEnsemble->IsUnmodified();
     ClearDocument();
     mDocumentName = file.AsOnDisk();
+    const platform::FileInfo found = platform::GetFileInfo(file.GetPath());
     const bool isRead = LoadFile(file);
     if (isRead) {
+        mDocumentFile = found;
         if (mRecentFiles) mRecentFiles->Add(file);
     } else if (open && ReadAgain(*mpEnsemble, *open)) {
         mDocumentName = openName;
@@ -391,8 +393,20 @@ bool TKalvoro::SaveEnsembleAs() {
     return WriteDocument(file);
 }
 
+// Somebody else may have saved the document, too, since it was read or saved here.
+bool TKalvoro::ConfirmOverwrite() const {
+    const platform::FileInfo file = platform::GetFileInfo(mDocumentName.GetPath());
+    constexpr int64_t kSecond = 1'000'000'000;
+    const int64_t step = file.modified % kSecond ? 1 : 2 * kSecond;  // some shares round the time, but only later
+    const bool isSame = file.size == mDocumentFile.size && std::abs(file.modified - mDocumentFile.modified) < step;
+    return !file.exists || isSame ||
+           ConfirmLoss(mDocumentName.GetShownPath() + " has changed since it was opened or saved here.\nOverwrite it?",
+                       kButtonsOkCancel);
+}
+
 bool TKalvoro::WriteDocument(const FileName& file) {
-    if (!mpEnsemble || !mpEnsemble->ConfirmSampleMapStorage(nullptr)) return false;
+    if (!mpEnsemble || (file == mDocumentName && !ConfirmOverwrite())) return false;
+    if (!mpEnsemble->ConfirmSampleMapStorage(nullptr)) return false;
     const FileName before = mDocumentName;
     mDocumentName = file;  // also in the title that saving refreshes
     try {
@@ -402,6 +416,7 @@ bool TKalvoro::WriteDocument(const FileName& file) {
         ShowTextMessageOk(error.what());
         return false;
     }
+    mDocumentFile = platform::GetFileInfo(file.GetPath());
     if (mRecentFiles) mRecentFiles->Add(file);
     RememberLastFolder(file, kEnsembleFolder);
     StoreLastEnsemble();

@@ -71,20 +71,22 @@ void TKalvoro::SetBrowserSnapOnTop(bool on) {
     TellToolWindows(&ToolWindow::OnFloatingChanged);
 }
 
-WindowLayoutSet TKalvoro::GetStoredToolLayouts() const {
-    if (RestoresToolsFromEnsemble()) return mpEnsemble->mWindowLayouts;
-    WindowLayoutSet layouts;
-    layouts.mPlayer.LoadSettings("Player");
-    layouts.mRecorder.LoadSettings("Recorder");
-    LoadPropertiesWindowState(layouts.mProperties);
-    LoadSampleMapWindowState(layouts.mMapEditor);
-    layouts.mBrowser.LoadSettings("Browser");
-    layouts.mSnapshots.LoadSnapshotWindowSettings();
+// Once: at its end the program stores only what has changed since.
+void TKalvoro::LoadToolLayouts() {
+    mToolLayouts.mPlayer.LoadSettings("Player");
+    mToolLayouts.mRecorder.LoadSettings("Recorder");
+    LoadPropertiesWindowState(mToolLayouts.mProperties);
+    LoadSampleMapWindowState(mToolLayouts.mMapEditor);
+    mToolLayouts.mBrowser.LoadSettings("Browser");
+    mToolLayouts.mSnapshots.LoadSnapshotWindowSettings();
     for (int32_t kind = 0; kind < ToolWindow::kNumKinds; ++kind) {  // the first start shows none
-        WindowStateRecord& record = GetToolRecord(layouts, kind);
+        WindowStateRecord& record = GetToolRecord(mToolLayouts, kind);
         if (record.left == WindowStateRecord::kNotPlaced) record.state = WindowStateRecord::kHidden;
     }
-    return layouts;
+}
+
+WindowLayoutSet TKalvoro::GetStoredToolLayouts() const {
+    return RestoresToolsFromEnsemble() ? mpEnsemble->mWindowLayouts : mToolLayouts;
 }
 
 void TKalvoro::SetStoredToolLayouts(const WindowLayoutSet& layouts) {
@@ -92,6 +94,7 @@ void TKalvoro::SetStoredToolLayouts(const WindowLayoutSet& layouts) {
         mpEnsemble->mWindowLayouts = layouts;
         return;
     }
+    mToolLayouts = layouts;
     layouts.mPlayer.SaveSettings("Player");
     layouts.mRecorder.SaveSettings("Recorder");
     SavePropertiesWindowState(layouts.mProperties);

@@ -25,6 +25,7 @@ void TKalvoro::LoadToolWindowLayout() {
     WindowStateRecord placement;
     placement.LoadSettings(kToolbarKey);  // shown at the first start
     mToolbox->SetPlacement(placement);
+    LoadToolLayouts();
     if (RestoresToolsFromEnsemble()) return;
     const WindowLayoutSet layouts = GetStoredToolLayouts();
     ApplyToolLayouts(layouts);
