@@ -236,6 +236,7 @@ bool WindowViewImpl::OnMouseButton(const MouseButtonEventData& mouse) {
         return true;
     }
     HoldMouse(false);
+    SetKeyboardFocus(nullptr, false);  // ends what is being typed, as a click on a control does
     if (mouse.action == kDoubleClick) return OnDoubleClick(mouse);
     PressLeft(mouse);
     return true;

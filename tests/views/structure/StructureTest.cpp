@@ -260,7 +260,7 @@ TEST_F(StructureThreads, UndoInATypedNameTakesBackTheName) {
     EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "Saw");
 }
 
-TEST_F(StructureThreads, EscapeDropsTheTypedNameOfAPort) {
+TEST_F(StructureThreads, EscapeDropsTheTypedNameOfAPortAndAClickOnTheGroundTakesIt) {
     StartEmptyInstrument();
     const TSModul* selector = Insert(ModuleType::kSwitch, {40, 40});
     for (const auto& [key, label] : {std::pair{platform::kEscape, "In"}, {platform::kEnter, "Saw"}}) {
@@ -269,6 +269,11 @@ TEST_F(StructureThreads, EscapeDropsTheTypedNameOfAPort) {
         Key(key);
         EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), label);
     }
+    DoubleClick(In(selector, 0));
+    Type("Pulse");
+    Click(At({300, 200}));  // on the ground
+    Type("q");
+    EXPECT_EQ(selector->mppInPort[0]->mLabel.Text(), "Pulse");
 }
 
 TEST_F(StructureThreads, EveryGestureIsOneStep) {
