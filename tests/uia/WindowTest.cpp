@@ -155,6 +155,20 @@ TEST(Window, MouseEventsCarryPlaceButtonAndAction) {
     EXPECT_EQ(window.Count(kCaptureLost), 0);
 }
 
+TEST(Window, OneButtonCountsAtATime) {
+    TestProgram program;
+    program.OpenMainWindow();
+    Document window;
+    window.Create(At(100, 50, 300, 200));
+    program.display.Press({151, 83});
+    program.display.Press({161, 83}, platform::kRightPointerButton);
+    program.display.Release({171, 83});
+    program.display.Release({181, 83}, platform::kRightPointerButton);
+    program.display.Settle();
+    ASSERT_EQ(window.buttons.size(), 2u);
+    EXPECT_EQ(window.buttons[1].x, 70);
+}
+
 TEST(Window, KeysTextAndShortcuts) {
     TestProgram program;
     program.app.SetAccelerator(kCtrl | 'S', 77);

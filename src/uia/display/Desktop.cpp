@@ -41,6 +41,7 @@ void Desktop::SetDisplay(std::unique_ptr<Display> display) {
     mCursor = nullptr;
     mFocusedNative = nullptr;
     mAppActive = false;
+    mHeldButtons = 0;
     mKeyTranslated = true;
     mAltAlone = false;
     mLastPress = {};
@@ -610,6 +611,12 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 
 void Desktop::OnButton(const InputEvent& event) {
     mAltAlone = false;
+    // One button at a time: while a hand drags with one, another would drop what it holds or open a menu.
+    int32_t others = mHeldButtons & ~event.button;
+    if (others) others &= GetDisplay().GetButtons();  // one may have gone up unseen
+    mHearsEveryButton = mHearsEveryButton && others;
+    if (event.pressed ? others && !mHearsEveryButton : !(mHeldButtons & event.button)) return;
+    mHeldButtons = event.pressed ? others | event.button : others;
     // A menu may end with a press that it takes; the release then isn't for what lies behind it.
     const bool isTaken = mGrab || (!event.pressed && event.button == mGrabbedButton);
     mGrabbedButton = mGrab && event.pressed ? event.button : 0;

@@ -52,6 +52,8 @@ public:
     SystemWindow* GetCapture() const { return mCapture; }
     void SetCapture(SystemWindow* window);
     bool ReleaseCapture();
+    // While one mouse button is held, others count only after this call, until all are up.
+    void HearEveryButton() { mHearsEveryButton = true; }
     void SetGrab(InputGrab* grab);
     InputGrab* GetGrab() const { return mGrab; }
     void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
@@ -155,6 +157,8 @@ private:
     SystemWindow* mHover = nullptr;
     InputGrab* mGrab = nullptr;
     int32_t mGrabbedButton = 0;  // whose press it took
+    int32_t mHeldButtons = 0;    // whose press counted
+    bool mHearsEveryButton = false;
     bool mAppActive = false;
     NativeWindow* mFocusedNative = nullptr;
     const Cursor* mCursor = nullptr;

@@ -47,7 +47,7 @@ void FrameDrag::OnKey(const InputEvent& event) {
 
 void FrameDrag::OnPointer(const InputEvent& event) {
     if (!mWindow) return;
-    const bool released = event.kind == InputKind::kButton && !event.pressed && event.button == kLeftPointerButton;
+    const bool released = event.kind == InputKind::kButton && !event.pressed;
     if (event.kind != InputKind::kPointerMoved && !released) return;
     if (mHit.part == Part::kTitle || mHit.part == Part::kEdge) {
         Drag(event.point);

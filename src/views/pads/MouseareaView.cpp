@@ -4,6 +4,7 @@
 
 #include "model/graph/TSModul.h"
 #include "pvx/base/Clipping.h"
+#include "uia/display/Desktop.h"
 #include "views/panel/PanelViews.h"
 
 using namespace ZA::UIA;
@@ -66,6 +67,7 @@ void MouseareaView::SendPoint(TPoint point) {
 }
 
 void MouseareaView::SendButton(int32_t button, bool isHeld) {
+    platform::Desktop::Get().HearEveryButton();  // each has its gate
     SendGate(button == kLeftButton ? kLeft : button == kRightButton ? kRight : kCentre, isHeld);
     if (mRecord.mOutline != kNoOutline) InvalidateArea(mControlArea);
 }
@@ -93,7 +95,8 @@ bool MouseareaView::PassDown(MouseButtonEventData& mouse) {
 }
 
 bool MouseareaView::OnOtherButton(MouseButtonEventData& mouse) {
-    if (mouse.button == kRightButton && GetOptions().mRightMouseThrough && IsProtected()) return PassDown(mouse);
+    if (mouse.button == kRightButton && GetOptions().mRightMouseThrough && IsProtected())
+        return IsHeld(kLeftButton | kMiddleButton) || PassDown(mouse);  // not while one is held
     const TPoint point = TPoint{mouse.x, mouse.y} - mRect.GetTopLeft();
     return mouse.action == kRelease ? Release(point, mouse.button) : Press(point, mouse.button);
 }

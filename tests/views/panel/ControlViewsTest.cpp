@@ -301,6 +301,10 @@ TEST_F(ControlViews, AMouseAreaTellsOfEveryButtonAndLetsGoWithTheMouse) {
     const auto output = [&](Output port) { return meters[port]->GetInputValue(0, 0); };
     Do([&](auto& display) { display.Press(corner + TPoint{149, 0}); });
     EXPECT_EQ(std::tuple(output(kX), output(kY), output(kLeft)), std::tuple(1, 1, 1));
+    Do([&](auto& display) { display.Press(corner + TPoint{149, 0}, platform::kRightPointerButton); });
+    EXPECT_EQ(std::tuple(output(kLeft), output(kRight)), std::tuple(1, 1));
+    Do([&](auto& display) { display.Release(corner + TPoint{149, 0}, platform::kRightPointerButton); });
+    EXPECT_EQ(std::tuple(output(kLeft), output(kRight)), std::tuple(1, 0));
     Do([&](auto& display) { display.Release(corner + TPoint{-5, 160}); });
     EXPECT_EQ(std::tuple(output(kX), output(kPixelX), output(kPixelY), output(kLeft)), std::tuple(0, -5, -11, 0));
 

@@ -293,9 +293,9 @@ public:
     }
     // A button is down until its release is reported: a drag that ended earlier would miss its drop.
     uint32_t GetButtons() override {
-        const bool isUp = SDL_GetGlobalMouseState(nullptr, nullptr) == 0;
+        const uint32_t down = GetOwnButtons(SDL_GetGlobalMouseState(nullptr, nullptr));
         SDL_PumpEvents();
-        if (isUp && !SDL_HasEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP)) mButtons = 0;  // went up unseen
+        if (!SDL_HasEvents(SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP)) mButtons &= down;  // others went up unseen
         return mButtons;
     }
     uint32_t GetModifiers() override {
@@ -380,6 +380,11 @@ private:
         return false;
     }
 
+    static int32_t GetOwnButtons(uint32_t sdl) {
+        return (sdl & SDL_BUTTON_LMASK ? kLeftPointerButton : 0) | (sdl & SDL_BUTTON_RMASK ? kRightPointerButton : 0) |
+               (sdl & SDL_BUTTON_MMASK ? kMiddlePointerButton : 0);
+    }
+
     // SDL's own state runs ahead while keys wait in its queue: a busy program would take Ctrl+O for O.
     int GetModState() const { return SDL_HasEvents(SDL_KEYDOWN, SDL_KEYUP) ? mKeyModifiers : SDL_GetModState(); }
 
@@ -461,10 +466,7 @@ private:
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP: {
                 SdlWindow* const window = Find(sdl.button.windowID);
-                event.button = sdl.button.button == SDL_BUTTON_LEFT     ? kLeftPointerButton
-                               : sdl.button.button == SDL_BUTTON_RIGHT  ? kRightPointerButton
-                               : sdl.button.button == SDL_BUTTON_MIDDLE ? kMiddlePointerButton
-                                                                        : 0;
+                event.button = GetOwnButtons(SDL_BUTTON(sdl.button.button));
                 event.pressed = sdl.type == SDL_MOUSEBUTTONDOWN;
                 mButtons = event.pressed ? mButtons | uint32_t(event.button) : mButtons & ~uint32_t(event.button);
                 if (!window || event.button == 0) return false;
