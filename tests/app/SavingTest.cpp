@@ -204,5 +204,13 @@ TEST_F(SavingThreads, WhatIsStillBeingTypedCounts) {
         program.Key('Y', platform::kCtrlDown);
         program.Key(platform::kTab);
         EXPECT_THAT(field.read(), testing::StartsWith("88"));
+
+        program.display.LetterDown('2');
+        field.open();
+        program.display.LetterDown('2', true);  // it is still a note
+        program.Type(field.typed);
+        program.display.KeyUp('2');
+        program.Key(platform::kTab);
+        EXPECT_THAT(field.read(), testing::StartsWith(field.typed));
     }
 }

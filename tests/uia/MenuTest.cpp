@@ -5,6 +5,7 @@
 #include "uia/Keys.h"
 #include "uia/MDIChildWindow.h"
 #include "uia/PopupWindow.h"
+#include "uia/display/VirtualKey.h"
 
 using namespace ZA::UIA;
 
@@ -119,9 +120,33 @@ TEST(Menu, BarIsUsedWithTheKeys) {
     program.display.Then([&] {
         for (const int32_t key : {kUp, 27, 27}) program.display.Key(key);
     });
-    program.display.Key(18);  // Alt alone
+    program.display.Key(kF10);
     program.display.Settle();
     EXPECT_EQ(program.app.commands.size(), 2u);
+}
+
+TEST(Menu, NotesAndTheClockChooseNothing) {
+    using namespace platform;
+    MenuProgram program;
+    program.display.LetterDown('o');
+    program.display.Then([&] {
+        program.display.LetterDown('o', true);
+        program.display.Key(kDown);
+        program.display.Key(kSpace);
+    });
+    program.display.Then([&] {
+        program.display.LetterDown('r');  // pressed for the menu
+        program.display.KeyUp('O');
+        for (const int32_t key : {int32_t{kRight}, int32_t{'T'}, int32_t{kEnter}}) program.display.Key(key);
+    });
+    program.display.Click({20, 14});
+    program.display.Settle();
+    EXPECT_EQ(program.app.commands, (std::vector<int32_t>{201}));
+
+    program.app.events.clear();
+    program.display.Key(kAltKey);
+    program.display.Settle();
+    EXPECT_EQ(std::ranges::count(program.app.events, ZA::UIA::kMenuOpening), 0);
 }
 
 TEST(Menu, PopupsAreUpdatedShownAndAnswered) {

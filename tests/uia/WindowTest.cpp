@@ -179,14 +179,14 @@ TEST(Window, KeysTextAndShortcuts) {
     program.display.Type("aB");
     program.display.Key('S', kCtrlDown);
     program.display.Key('X', kAltDown);
-    program.display.KeyDown('S', true);
+    for (const bool isRepeated : {false, true}) program.display.KeyDown('S', isRepeated);
     program.display.Key(27);
     program.display.Settle();
     EXPECT_EQ(window.text, "aB\x13\x1b");
     EXPECT_EQ(program.app.commands, (std::vector<int32_t>{77, 78}));
-    ASSERT_EQ(window.keys.size(), 6u);
+    ASSERT_EQ(window.keys.size(), 7u);
     EXPECT_EQ(window.keys[2].key, kCtrl | uint32_t('S'));
-    EXPECT_EQ(window.keys[4].firstPress, 0);
+    EXPECT_EQ(window.keys[5].firstPress, 0);
 
     window.keys.clear();
     window.handled = {kKeyDown};

@@ -171,6 +171,7 @@ void Control::ResetCursor() {
 
 void Control::CaptureKeyboard() {
     if (!mForm) return;
+    platform::Desktop::Get().IgnoreHeldKeys();
     mForm->SetKeyboardFocus(this, true);
     if (mForm) mForm->SetKeyboardCapture(this, true);
 }

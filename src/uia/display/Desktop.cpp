@@ -42,8 +42,8 @@ void Desktop::SetDisplay(std::unique_ptr<Display> display) {
     mFocusedNative = nullptr;
     mAppActive = false;
     mHeldButtons = 0;
+    mPressedKeys.clear();
     mKeyTranslated = true;
-    mAltAlone = false;
     mLastPress = {};
     mDisplay = std::move(display);
 }
@@ -160,6 +160,7 @@ void Desktop::SetTimer(int32_t period, std::function<void()> callback) {
 }
 
 void Desktop::RunModal(SystemWindow& dialog, const bool& done) {
+    IgnoreHeldKeys();
     mModals.push_back(&dialog);
     Activate(&dialog);  // until now another dialog may have blocked it
     RunWhile([&] { return !done && !dialog.IsDestroyed(); });
@@ -237,6 +238,7 @@ bool Desktop::ReleaseCapture() {
 void Desktop::SetGrab(InputGrab* grab) {
     if (grab == mGrab) return;
     InputGrab* const before = std::exchange(mGrab, grab);
+    if (grab) IgnoreHeldKeys();
     if (before && grab) before->OnCancelled();
     SystemWindow* const top = mActive;
     SystemWindow* const pixels = !top || top->mNative ? top : top->mHost;
@@ -610,7 +612,6 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 }
 
 void Desktop::OnButton(const InputEvent& event) {
-    mAltAlone = false;
     // One button at a time: while a hand drags with one, another would drop what it holds or open a menu.
     int32_t others = mHeldButtons & ~event.button;
     if (others) others &= GetDisplay().GetButtons();  // one may have gone up unseen
@@ -750,9 +751,16 @@ static Message MakeKeyMessage(MessageKind kind, SystemWindow* window, const Inpu
 }
 
 void Desktop::OnKey(const InputEvent& event) {
-    if (event.kind == InputKind::kKey && !event.pressed) {
-        if (SystemWindow* const main = GetMainWindow())
-            mQueue.push_back(MakeKeyMessage(MessageKind::kKeyReleased, main, event));
+    if (event.kind == InputKind::kKey) {
+        if (!event.pressed) {
+            mPressedKeys.erase(event.virtualKey);
+            if (SystemWindow* const main = GetMainWindow())
+                mQueue.push_back(MakeKeyMessage(MessageKind::kKeyReleased, main, event));
+        } else if (!event.repeated) {
+            mPressedKeys.insert(event.virtualKey);
+        }
+        mKeyTranslated = !event.pressed || mPressedKeys.contains(event.virtualKey);
+        if (!mKeyTranslated) return;
     }
     if (mGrab) {
         if (event.kind == InputKind::kKey) mGrab->OnKey(event);
@@ -771,18 +779,7 @@ void Desktop::OnKey(const InputEvent& event) {
         mQueue.push_back(message);
         return;
     }
-    // Alt pressed and let go with nothing in between opens the menu bar.
-    if (event.virtualKey == kAltKey) {
-        const bool opens = !event.pressed && mAltAlone;
-        mAltAlone = event.pressed && (mAltAlone || !event.repeated);
-        if (opens) {
-            mAltAlone = false;
-            message.number = kF10;
-            DefaultKey(message);
-        }
-        return;
-    }
-    mAltAlone = false;
+    if (event.virtualKey == kAltKey) return;
     message = MakeKeyMessage(event.pressed ? MessageKind::kKeyDown : MessageKind::kKeyUp, window, event);
     message.alt = GetDisplay().GetModifiers() & kAltDown;
     mQueue.push_back(message);

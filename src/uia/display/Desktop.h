@@ -2,6 +2,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "uia/display/Display.h"
@@ -55,6 +56,8 @@ public:
     // While one mouse button is held, others count only after this call, until all are up.
     void HearEveryButton() { mHearsEveryButton = true; }
     void SetGrab(InputGrab* grab);
+    // Keys that are down may be notes: for whoever takes the keyboard now, they count when they are pressed again.
+    void IgnoreHeldKeys() { mPressedKeys.clear(); }
     InputGrab* GetGrab() const { return mGrab; }
     void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
 
@@ -167,8 +170,8 @@ private:
     int32_t mTimerPeriod = 0;
     uint32_t mNextTick = 0;
 
-    bool mKeyTranslated = true;  // the last key press wasn't taken as a shortcut, so its text counts
-    bool mAltAlone = false;
+    std::set<int32_t> mPressedKeys;  // down, and pressed for what has the keyboard now
+    bool mKeyTranslated = true;      // the last key press was neither ignored nor a shortcut, so its text counts
     struct {
         SystemWindow* window = nullptr;
         int32_t button = 0;

@@ -423,8 +423,7 @@ void MenuTracker::OnKey(const InputEvent& event) {
         case kDown: popup.Step(1); break;
         case kHome: popup.SetHot(-1), popup.Step(1); break;
         case kEnd: popup.SetHot(-1), popup.Step(-1); break;
-        case kEnter:
-        case kSpace: Choose(popup.GetHot()); break;
+        case kEnter: Choose(popup.GetHot()); break;  // the space bar is the clock's
         case kAltKey:
         case kF10: mDone = true; break;
         case kEscape:

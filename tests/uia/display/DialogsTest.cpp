@@ -108,7 +108,10 @@ TEST(Dialogs, SavingAddsTheExtensionAndAsksBeforeReplacing) {
 TEST(Dialogs, SavingTakesWhatWasTyped) {
     Chooser test;
     test.question.save = true;
+    test.display.LetterDown('s');  // a note
+    test.display.Settle();
     for (const std::string name : {"Ki", "Loop"}) {  // they begin a file and a folder
+        test.display.Then([&test] { test.display.LetterDown('s', true); });
         test.Then(name, {kEnter});
         ASSERT_TRUE(AskFile(nullptr, test.question));
         EXPECT_EQ(test.question.path, test.folder.Path(name + ".wav"));

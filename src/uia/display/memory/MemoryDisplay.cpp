@@ -213,15 +213,22 @@ void MemoryDisplay::Key(int32_t virtualKey, uint32_t modifiers) {
     }
 }
 
+static int32_t GetKey(char letter) {
+    return std::isalnum(uint8_t(letter)) || letter == ' ' ? std::toupper(uint8_t(letter)) : 0;
+}
+
+void MemoryDisplay::LetterDown(char letter, bool repeated) {
+    KeyDown(GetKey(letter), repeated);
+    InputEvent event;
+    event.kind = InputKind::kText;
+    event.character = uint8_t(letter);
+    Push(event);
+}
+
 void MemoryDisplay::Type(std::string_view text) {
-    for (const char c : text) {
-        const int32_t key = std::isalnum(uint8_t(c)) || c == ' ' ? std::toupper(uint8_t(c)) : 0;
-        KeyDown(key);
-        InputEvent event;
-        event.kind = InputKind::kText;
-        event.character = uint8_t(c);
-        Push(event);
-        KeyUp(key);
+    for (const char letter : text) {
+        LetterDown(letter);
+        KeyUp(GetKey(letter));
     }
 }
 

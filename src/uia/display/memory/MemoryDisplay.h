@@ -32,6 +32,7 @@ public:
     void Drag(TPoint from, TPoint to);
     void Turn(TPoint point, int32_t notches);
     void KeyDown(int32_t virtualKey, bool repeated = false);
+    void LetterDown(char letter, bool repeated = false);  // its key with the text
     void KeyUp(int32_t virtualKey);
     void Key(int32_t virtualKey, uint32_t modifiers = 0);  // pressed and let go, with InputModifier keys held
     void Type(std::string_view text);
