@@ -131,6 +131,7 @@ private:
     // TOSCPortManagerSettings.cpp
     void ReadSettings();
     void WriteSettings() const;
+    std::array<std::string, 8> mStoredTargets;  // as they were read
 
     bool mConfigured = false;
     int32_t mStartResult = platform::kSocketOk;

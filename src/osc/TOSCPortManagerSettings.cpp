@@ -9,7 +9,6 @@ namespace {
 
 constexpr char kIdentifierKey[] = "OscLocalIdent", kPortKey[] = "OscLocalPort", kTimeOffsetKey[] = "OscTimeOffset",
                kTimeMasterKey[] = "OscTimeMasterIdent", kSyncStateKey[] = "OscNetSyncState";
-constexpr size_t kNumStoredTargets = 8;
 constexpr int32_t kNotStored = -1;
 
 // Its value is "identifier|host|port".
@@ -44,7 +43,8 @@ void TOSCPortManager::ReadSettings() {
     settings.ReadFloat(kTimeOffsetKey, kNotStored, offset);
     if (offset >= 0) SetTimeOffset(offset);
 
-    for (size_t i = 0; i < kNumStoredTargets; ++i) SetStoredTarget(mTargets, ReadStoredText(TargetKey(i)));
+    for (size_t i = 0; i < mStoredTargets.size(); ++i)
+        SetStoredTarget(mTargets, mStoredTargets[i] = ReadStoredText(TargetKey(i)));
     if (const std::string master = ReadStoredText(kTimeMasterKey); !master.empty())
         SetTimeMaster(mTargets.Find(master));
     int32_t state = NetSyncOff;
@@ -61,23 +61,22 @@ void TOSCPortManager::WriteSettings() const {
     if (mNetSyncState == NetSyncTimeSlave && GetTimeMaster())
         settings.WriteString(kTimeMasterKey, GetTimeMaster()->GetIdentifier());
 
-    std::string before[kNumStoredTargets];
-    for (size_t i = 0; i < kNumStoredTargets; ++i) before[i] = ReadStoredText(TargetKey(i));
     std::vector<std::string> stored;
     for (const OscTarget* target : mTargets.CollectActive()) {
         const std::string start = target->GetIdentifier() + "|";
         const OscNetAddress address = target->GetAddress();
         // A host that wasn't found this time keeps its text. Who only has a name, from a document, needs no place.
-        const auto old = std::ranges::find_if(before, [&](const std::string& text) { return text.starts_with(start); });
+        const auto old =
+            std::ranges::find_if(mStoredTargets, [&](const std::string& text) { return text.starts_with(start); });
         if (address.IsUsable())
             stored.push_back(start + address.ToText() + "|" + std::to_string(address.port));
-        else if (old != std::end(before))
+        else if (old != mStoredTargets.end())
             stored.push_back(*old);
     }
-    for (size_t i = 0; i < kNumStoredTargets; ++i) {
+    for (size_t i = 0; i < mStoredTargets.size(); ++i) {
         if (i < stored.size())
             settings.WriteString(TargetKey(i).c_str(), stored[i]);
-        else
+        else if (!mStoredTargets[i].empty())
             settings.DeleteValue(TargetKey(i).c_str());
     }
 }

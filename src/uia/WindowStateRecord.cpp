@@ -53,6 +53,7 @@ void WindowStateRecord::LoadSettings(const std::string& key) {
 }
 
 void WindowStateRecord::SaveSettings(const std::string& key) const {
+    if (left == kNotPlaced) return;  // it was never open
     std::map<std::string, int32_t> values;
     for (const Field& field : kFields) values[key + field.suffix] = this->*field.member;
     GlobalSettings().WriteInts(values);

@@ -178,8 +178,10 @@ TEST_F(OscSettingsThreads, KeepAHostWithoutAddressWhenItMovesUp) {
     manager.mTargets.Set("Named by a document", {});
     manager.Configure();
     EXPECT_EQ(DescribeTargets(manager), "Named by a document@missing A@127.0.0.1:1 H@missing P@missing ");
+    GlobalSettings().WriteString("OscTarget5", "Another program's|127.0.0.1|2");
     manager.mTargets.Deactivate("A");
     manager.Shutdown();
     EXPECT_EQ(Stored("OscTarget1"), "H|10001");
     EXPECT_EQ(Stored("OscTarget3"), "none");
+    EXPECT_NE(Stored("OscTarget5"), "none");
 }
