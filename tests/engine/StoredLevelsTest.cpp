@@ -58,6 +58,23 @@ void PlayKeysAndControls(WiredModule& wired) {
         wired.module->mpParamX->SetNormalizedValue(0.7f, TSrcVar::kToAll, kGuiContext);
 }
 
+// How the second note of a voice sounds while nothing else moves.
+void AddSecondNote(std::vector<Levels>& levels, WiredModule&& wired) {
+    const auto& inputs = wired.module->mpDescriptor->mInPorts;
+    TSModul* const gate = wired.doc.Add(ModuleType::kGate, wired.instrument);
+    for (int32_t i = 0; i < inputs.Count(); ++i) {
+        TSModul* const source = inputs[i].mIsGate ? gate : wired.doc.Constant(inputs[i].mDefault, wired.instrument);
+        wired.doc.Wire(source, 0, wired.module, i);
+    }
+    std::vector<std::vector<float>> sounds;
+    for (int note = 0; note < 2; ++note) {
+        wired.doc.Send(0, {0x90, 60, 100});
+        wired.doc.Send(2205, {0x80, 60, 0});
+        sounds = wired.Play(4410);
+    }
+    for (size_t i = 0; i < levels.size(); ++i) AddLevels(levels[i], sounds[i]);
+}
+
 std::vector<Levels> MeasureType(HeardDocument& doc, int32_t type, const ZA::GP::FileName& sound) {
     std::vector<Levels> levels(GetModuleDescriptor(type)->mOutPorts.Count());
     for (const int32_t voices : {1, 3}) {
@@ -67,6 +84,8 @@ std::vector<Levels> MeasureType(HeardDocument& doc, int32_t type, const ZA::GP::
         const auto sounds = wired.Play(11025);
         for (size_t i = 0; i < levels.size(); ++i) AddLevels(levels[i], sounds[i]);
     }
+    if (std::ranges::any_of(GetModuleDescriptor(type)->mInPorts, &InputPortEntry::mIsGate))
+        AddSecondNote(levels, WiredModule(doc, type, 1, false, sound));
     return levels;
 }
 
@@ -108,8 +127,8 @@ TEST(StoredLevels, AreThoseOfEveryOutput) {
     std::ostringstream stored;
     stored << std::ifstream(file).rdbuf();
     const std::map<std::string, Levels> before = ReadLevels(stored.str());
-    const Levels silence(8, kQuietest);  // isn't stored
-    std::string now = "dB above 0, below 0, faster than 300 Hz, than 3 kHz: in one voice, then in three on events\n";
+    std::string now =
+        "dB above 0, below 0, faster than 300 Hz, than 3 kHz: in one voice, in three on events, of a second note\n";
     std::string changes;
     const MessageBoxes questions;  // whether to keep what a sound was analysed for
     const Chirp chirp;
@@ -123,6 +142,7 @@ TEST(StoredLevels, AreThoseOfEveryOutput) {
             label += descriptor->mTypeName ? descriptor->mTypeName : descriptor->mName;
             label += std::string(" ") + descriptor->mOutPorts[i].mLabel;
             label.resize(kLabelWidth, ' ');
+            const Levels silence(measured[i].size(), kQuietest);  // isn't stored
             const auto known = before.find(label);
             Levels levels = known == before.end() ? silence : known->second;
             if (!SoundAlike(levels, measured[i])) {

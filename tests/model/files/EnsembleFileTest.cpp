@@ -56,7 +56,10 @@ static void AddEveryType(TestDocument& doc) {
     for (int32_t type = 1; type < kNumModuleTypes; ++type) {
         if (!GetModuleDescriptor(type) || leftOut.count(type)) continue;
         if (!macro || macro->mNumChildren == 64) macro = doc.Add("Macro");
-        doc.Add(type, macro);
+        TSModul* const module = doc.Add(type, macro);
+        if (!module->mpGrainSettings) continue;
+        module->SetGrainAttack(5);
+        module->SetGrainDecay(-10);
     }
 }
 

@@ -124,6 +124,9 @@ std::string TestDocument::Describe(TSModul* module) {
         for (int32_t i = 0; i < sends->CountSends(); ++i)
             out << " " << sends->GetSendName(i).c_str() << ":" << sends->GetEntryUse(i);
     }
+    if (const GrainSettings* const grains = module->mpGrainSettings)
+        out << " grains rise through " << grains->mAttackTable[2048] << " and fall through "
+            << grains->mDecayTable[2048];
     for (int32_t i = 0; i < module->mNumInPorts; ++i) DescribePort(out, *module->mppInPort[i]);
     for (int32_t i = 0; i < module->mNumOutPorts; ++i) DescribePort(out, *module->mppOutPort[i]);
     out << "\n";

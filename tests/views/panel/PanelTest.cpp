@@ -146,7 +146,7 @@ TEST_F(PanelTest, AnInstrumentFitsAtOnceAroundWhatAppearsAboveTheOthers) {
     EXPECT_EQ(GetRecord(instrument).mpView->GetRect(), before);
 }
 
-TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
+TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntryAndIsSelected) {
     enum Style { kButtons = 0, kList = 0x20000, kSpin = 0x40000 };
     TSModul* list = AddControl(*doc, ModuleType::kList);
     static_cast<ListCtrlData*>(list->mpCtrlData)->SetEntryCount(3);
@@ -162,9 +162,11 @@ TEST_F(PanelTest, EveryStyleOfAListChoosesAnEntry) {
         record->SetStyle(style);
         Tick();
         list->SetControlPosition(style == kSpin && position == 1 ? 2 : style == kSpin ? 1 : 0, true, false);
+        doc->Root()->DeselectTree();
         const TRect rect = record->mRect;
         Click(GetOrigin(record->mpView) + TPoint{x < 0 ? rect.GetWidth() + x : x, y});
         EXPECT_EQ(list->GetValuePosition(), position) << style << " at " << x << ", " << y;
+        EXPECT_TRUE(list->mSelected) << style;
         Tick(20);  // no double click
     }
 }
