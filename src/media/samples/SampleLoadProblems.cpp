@@ -53,11 +53,10 @@ public:
             Tell(
                 missing,
                 "A Soundfile was referenced but not found.\nYou may want to locate / replace this File in the Module's "
-                "Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with Module\" - "
-                "Option.",
+                "Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Store Map with Module\" - Option.",
                 "%d Soundfiles were referenced but not found.\nYou may want to locate / replace these Files in the "
-                "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Backup Soundfiles with "
-                "Module\" - Option.");
+                "Module's Properties Dialog.\nTo avoid Loss of Sample Data, check the \"Store Map with Module\" - "
+                "Option.");
         }
         return hasMoved;
     }
