@@ -49,7 +49,7 @@ TEST_F(FactoryPanelsThreads, TheLeadShowsItsKeysWaveAndLevel) {
 
 TEST_F(FactoryPanelsThreads, TheLampsOfTheDrumsRunWithTheClockOnly) {
     program.display.Answer(platform::DialogRequest::kOpenFile, 0,
-                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens"));
+                           GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens");
     program.Choose(Command::kOpen);
     const auto dark = Look("Step 2");
     const auto isLit = [&] { return Look("Step 2") != dark; };
@@ -62,7 +62,7 @@ TEST_F(FactoryPanelsThreads, TheLampsOfTheDrumsRunWithTheClockOnly) {
 // Wherever they were stopped, and while they run.
 TEST_F(FactoryPanelsThreads, TheDrumsPlayTheSameFromEveryStart) {
     program.display.Answer(platform::DialogRequest::kOpenFile, 0,
-                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens"));
+                           GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens");
     program.Choose(Command::kOpen);
     constexpr int32_t kStep = 5512;
     std::vector<double> first;
@@ -81,7 +81,7 @@ TEST_F(FactoryPanelsThreads, TheDrumsPlayTheSameFromEveryStart) {
 
 TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
     program.display.Answer(platform::DialogRequest::kOpenFile, 0,
-                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Looper.ens"));
+                           GetFactoryFolder(kEnsembleFolder).GetFolder() + "Looper.ens");
     program.Choose(Command::kOpen);
     for (float position : {1.0f, 0.0f})
         program.FindModule("Record")->mpParamX->SetValue(kGuiContext, position, TSrcVar::kToAll);
@@ -94,7 +94,7 @@ TEST_F(FactoryPanelsThreads, TheFirstStartOfTheClockRecordsTheFirstBar) {
 // Panel B was never shown, so its controls have no size yet.
 TEST_F(FactoryPanelsThreads, CopyingTheOtherPanelComesBackWithRedo) {
     program.display.Answer(platform::DialogRequest::kOpenFile, 0,
-                           platform::ToNative(GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens"));
+                           GetFactoryFolder(kEnsembleFolder).GetFolder() + "Drums.ens");
     program.Choose(Command::kOpen);
     CopyPanelLayout(*program.FindModule("Sixteen Steps"), 2, 1);
     program.Tick();
