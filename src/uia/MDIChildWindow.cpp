@@ -17,17 +17,6 @@ class MDIChildImpl final : public NormalWindowImpl {
 public:
     MDIChildImpl(WindowBase& owner, platform::MdiClient& client) : NormalWindowImpl(owner), mClient(client) {}
 
-    // Document windows are maximised together, so the others follow first.
-    void SetState(const WindowStateRecord& record) override {
-        const bool maximized = mClient.IsMaximized();
-        if (maximized != (record.state == WindowStateRecord::kMaximized)) {
-            WindowStateRecord together = record;
-            together.state = maximized ? WindowStateRecord::kMaximized : WindowStateRecord::kNormal;
-            NormalWindowImpl::SetState(together);
-        }
-        if (mHandle) NormalWindowImpl::SetState(record);
-    }
-
 private:
     WindowHandle MakeWindow(const SystemWindow::Params& params, bool sized) override {
         return mClient.CreateDocument(params, sized, *this);
@@ -53,6 +42,7 @@ void MDIChildWindow::Create(const WindowParams& params) {
     uint32_t style = SystemWindow::kChild | SystemWindow::kDocument | SystemWindow::kTitleBar |
                      SystemWindow::kCloseBox | SystemWindow::kMinimizeBox;
     if (!(params.options & WindowParams::kFixedSize)) style |= SystemWindow::kSizing | SystemWindow::kMaximizeBox;
+    if (params.options & WindowParams::kTool) style |= SystemWindow::kTool;
     impl->Create(params, style);
 }
 

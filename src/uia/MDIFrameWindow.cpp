@@ -34,12 +34,6 @@ WindowHandle MDIFrameWindow::GetClientHwnd() const {
     return impl && impl->GetClient() ? impl->GetClient()->GetWindow() : nullptr;
 }
 
-void MDIFrameWindow::RestoreDocuments() {
-    const auto* const impl = static_cast<MDIFrameImpl*>(mImpl);
-    const platform::MdiClient* const client = impl ? impl->GetClient() : nullptr;
-    if (client && client->IsMaximized()) client->GetActive()->SetState(platform::WindowState::kNormal);
-}
-
 void MDIFrameWindow::SetToolbar(WindowBase* bar) {
     if (GetHwnd()) static_cast<MDIFrameImpl*>(mImpl)->SetToolbar(bar);
 }

@@ -10,8 +10,6 @@ public:
 
     WindowHandle GetClientHwnd() const;
 
-    void RestoreDocuments();  // when they are maximised
-
     void SetToolbar(WindowBase* bar);
     void RemoveToolbar();
 };

@@ -26,6 +26,7 @@ struct WindowParams {
     enum Option : uint32_t {
         kFixedSize = 0x01,
         kResizable = 0x02,
+        kTool = 0x04,  // MDI child: isn't maximised with the documents
         kNoTitleBar = 0x08,
         kSystemMenu = 0x10,  // dialogs: with a close box
         kNoSystemMenu = 0x20,

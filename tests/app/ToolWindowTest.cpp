@@ -6,6 +6,7 @@
 #include "model/instruments/WindowLayouts.h"
 #include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
+#include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 
 namespace {
@@ -61,6 +62,64 @@ TEST(ToolWindowThreads, KeepTheirPlacesInTheSettingsOrInTheEnsemble) {
     ASSERT_TRUE(program.App().OpenDocument(folder.Path("Lead.ens")));
     EXPECT_EQ(window.place.left, 33);
     GlobalSettings().WriteBool("RestoreToolsFromEns", false);
+}
+
+TEST(ToolWindowThreads, LieSideBySideAtFirst) {
+    for (const auto& [width, height] : {std::pair{1280, 800}, {1024, 768}}) {
+        RunningProgram program;
+        program.display.monitors = {{0, 0, width, height}};
+        program.display.ResizeMainWindow(width, height);
+        std::vector<TRect> places;
+        for (const auto& [command, title] : {std::pair{Command::kToggleMapEditor, "Sample Map Editor"},
+                                             {Command::kToggleProperties, "Properties"},
+                                             {Command::kToggleSnapshots, "Snapshots"},
+                                             {Command::kToggleBrowser, "Browser"}}) {
+            ASSERT_TRUE(program.Choose(command));
+            const platform::SystemWindow* const window = program.FindWindow(title);
+            TRect place = window->GetRect();
+            if (window->GetParent()) place.Offset(window->GetParent()->ClientToScreen({0, 0}));
+            EXPECT_TRUE(place.left >= 0 && place.right <= width && place.bottom <= height) << title;
+            for (const TRect& other : places)
+                EXPECT_TRUE(!place.Intersects(other) || (width < 1280 && places.size() == 1)) << title;
+            places.push_back(place);
+        }
+    }
+}
+
+TEST(ToolWindowThreads, KeepTheirSizeInFrontOfMaximisedDocuments) {
+    RunningProgram program;
+    const platform::SystemWindow& documents = *program.FindWindow("Panel")->GetParent();
+    const auto shown = [&] {  // from the top
+        std::string titles;
+        for (const platform::SystemWindow* window : documents.GetChildren())
+            if (window->IsVisible())
+                titles += window->GetTitle().substr(0, 2) +
+                          (window->GetState() == platform::WindowState::kMaximized ? "! " : " ");
+        return titles;
+    };
+    const auto pressInMenuBar = [&](int32_t button) {  // from the right
+        program.Click({1280 - 10 - 20 * button, 10});
+    };
+    program.FindWindow("Panel")->SetState(platform::WindowState::kMaximized);
+    program.Root()->OpenStructureWindow(nullptr);
+    program.Choose(Command::kToggleSnapshots);
+    program.Choose(Command::kToggleBrowser);
+    EXPECT_EQ(shown(), "Br Sn En! Pa! ");
+    program.Choose(Command::kToggleBrowser);
+    EXPECT_EQ(shown(), "Sn En! Pa! ");
+    pressInMenuBar(0);
+    EXPECT_EQ(shown(), "Sn Pa! ") << "the buttons there are those of the maximised one";
+    program.Key(platform::kTab, platform::kCtrlDown);
+    EXPECT_EQ(shown(), "Pa! Sn ");
+    program.Choose(Command::kToggleSnapshots);
+    program.Root()->OpenStructureWindow(nullptr);
+    EXPECT_EQ(shown(), "En! Sn Pa! ");
+    pressInMenuBar(1);
+    EXPECT_EQ(shown(), "En Sn Pa ");
+
+    program.FindWindow("Snapshots")->SetState(platform::WindowState::kMaximized);
+    program.Key(platform::kTab, platform::kCtrlDown);
+    EXPECT_EQ(shown(), "Sn! Pa En ");
 }
 
 TEST(ToolWindowThreads, OpenBelowTheMenusAndLieAsTheyWereLeft) {

@@ -38,7 +38,7 @@ bool BrowserForm::OpenWindow(const WindowStateRecord& placement) {
     if (mApp.IsBrowserSnapOnTop())
         create(std::make_unique<ZA::PVX::Window<ZA::UIA::PopupWindow>>(), WindowParams::kResizable);
     else
-        create(std::make_unique<ZA::PVX::Window<ZA::UIA::MDIChildWindow>>(), 0);
+        create(std::make_unique<ZA::PVX::Window<ZA::UIA::MDIChildWindow>>(), WindowParams::kTool);
     return mpWindow->HasWindow();
 }
 

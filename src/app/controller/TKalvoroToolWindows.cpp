@@ -25,9 +25,10 @@ static auto& GetToolRecord(Layouts& layouts, int32_t kind) {
     return *records[kind];
 }
 
-// Below the menus and tool bars, wherever the main window stands.
+// Below the menus and tool bars, wherever the main window stands. Browser, snapshots, map editor and properties lie
+// side by side.
 bool TKalvoro::PlaceFirstTime(ToolWindow::Kind kind, WindowStateRecord& place) const {
-    constexpr TPoint kHomes[] = {{700, 200}, {700, 300}, {470, 100}, {0, 100}, {50, 100}, {300, 100}};
+    constexpr TPoint kHomes[] = {{700, 200}, {700, 300}, {982, 100}, {420, 60}, {0, 100}, {210, 100}};
     if (place.left > WindowStateRecord::kNotPlaced && place.top > WindowStateRecord::kNotPlaced) return false;
     const auto* frame = dynamic_cast<const ZA::UIA::MDIFrameWindow*>(mpMainWindow);
     const bool isDocument = kind >= ToolWindow::kBrowser && !IsBrowserSnapOnTop();
@@ -142,9 +143,9 @@ void TKalvoro::BringToolsToFront() {
     for (const ToolWindow::Kind kind : mToolsInFront) {
         const WindowStateRecord& tool = GetToolRecord(layouts, kind);
         const bool hidesPanel =
-            panel.state == WindowStateRecord::kMaximized ||  // all document windows are then
-            (tool.left <= panel.left && tool.top <= panel.top && tool.left + tool.width >= panel.left + panel.width &&
-             tool.top + tool.height >= panel.top + panel.height);
+            tool.state == WindowStateRecord::kMaximized ||
+            (panel.state == WindowStateRecord::kNormal && tool.left <= panel.left && tool.top <= panel.top &&
+             tool.left + tool.width >= panel.left + panel.width && tool.top + tool.height >= panel.top + panel.height);
         if (IsToolWindowOpen(kind) && !hidesPanel) mToolWindows[kind]->BringToTop();
     }
 }

@@ -8,7 +8,6 @@
 #include "app/toolbars/ToolboxForm.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
-#include "uia/MDIFrameWindow.h"
 #include "views/structure/StructureViews.h"
 
 static constexpr const char* kToolbarKey = "Toolbar";
@@ -66,8 +65,6 @@ void TKalvoro::ApplyWindowLayout() {
     const WindowLayoutSet layouts = mpEnsemble->mWindowLayouts;
     mpEnsemble->mWindowLayouts.mStructures.clear();
     if (RestoresToolsFromEnsemble()) ApplyToolLayouts(layouts);
-    // Browser and snapshots, which are still open, don't say how the document's windows open.
-    if (auto* const frame = dynamic_cast<ZA::UIA::MDIFrameWindow*>(mpMainWindow)) frame->RestoreDocuments();
     const auto addTool = [&](ToolWindow::Kind kind, const WindowStateRecord& record) {
         if (IsToolWindowOpen(kind))
             windows.emplace(record.zPosition, [&, kind] { GetToolWindow(kind)->ApplyLayout(layouts); });

@@ -54,7 +54,7 @@ static void CreateSnapshotsWindow(Form& form, ZA::UIA::WindowBase*& holder, TKal
     WindowParams params;
     params.flags |= WindowParams::kParent;
     params.parent = app.GetMainWindow();
-    params.options |= WindowParams::kResizable;
+    params.options |= WindowParams::kResizable | WindowParams::kTool;
     params.ApplyState(place);
     params.SetTitle("Snapshots");
     window->Create(params);

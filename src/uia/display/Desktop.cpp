@@ -668,11 +668,10 @@ void Desktop::OnButton(const InputEvent& event) {
 
 void Desktop::PressFrame(SystemWindow& window, const SystemWindow::Hit& hit, const InputEvent& event, bool isDouble) {
     if (hit.part == Part::kMenuBar) {
-        const bool hasDocumentsTitle = window.mMdiClient && window.mMdiClient->IsMaximized();
         if (hit.item >= 0 && event.button == kLeftPointerButton) {
             MenuTracker::TrackBar(window, hit.item, false);
-        } else if (hasDocumentsTitle && event.button == kRightPointerButton) {
-            ShowSystemMenu(*window.mMdiClient->GetActive(), event.point);
+        } else if (window.mMaximizedDocument && event.button == kRightPointerButton) {
+            ShowSystemMenu(*window.mMaximizedDocument, event.point);
         }
         return;
     }

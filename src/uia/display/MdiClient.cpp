@@ -17,6 +17,12 @@ constexpr TPoint kFirstPlace = {16, 14};
 constexpr int32_t kMinimizedWidth = 180;
 constexpr int32_t kMinimizedHeight = look::kTitleHeight + 2;
 
+bool IsTool(const SystemWindow* window) { return window->GetStyle() & SystemWindow::kTool; }
+
+bool IsMaximizedDocument(const SystemWindow* window) {
+    return window->GetState() == WindowState::kMaximized && !IsTool(window);
+}
+
 }  // namespace
 
 MdiClient::MdiClient(SystemWindow& frame, const TRect& rect, SystemMenu* windowMenu, int32_t firstId)
@@ -39,8 +45,6 @@ std::vector<SystemWindow*> MdiClient::GetDocuments() const {
     }
     return documents;
 }
-
-bool MdiClient::IsMaximized() const { return mActive && mActive->GetState() == WindowState::kMaximized; }
 
 SystemWindow* MdiClient::CreateDocument(SystemWindow::Params params, bool sized, WindowClient& client) {
     const Desktop::Hold hold;
@@ -71,7 +75,6 @@ SystemWindow* MdiClient::CreateDocument(SystemWindow::Params params, bool sized,
 void MdiClient::Activate(SystemWindow* document) {
     if (document == mActive || (document && document->IsDestroyed())) return;
     const Desktop::Hold hold;
-    const bool maximized = IsMaximized();
     SystemWindow* const before = std::exchange(mActive, document);
     if (before) before->FrameChanged();
     if (!document) {
@@ -79,7 +82,7 @@ void MdiClient::Activate(SystemWindow* document) {
         return;
     }
     Desktop::Get().Raise(*document);
-    if (maximized && document->GetState() == WindowState::kNormal) SetDocumentState(*document, WindowState::kMaximized);
+    if (std::ranges::any_of(GetDocuments(), IsMaximizedDocument)) MaximizeToo(*document);
     ShowInFrame();
     document->FrameChanged();
     document->Send(MessageKind::kActivated);
@@ -98,6 +101,7 @@ void MdiClient::ActivateNext(bool backwards) {
         const auto old = std::find(children.begin(), children.end(), documents[0]);
         if (old != children.end()) std::rotate(old, old + 1, children.end());
         mWindow->FrameChanged();
+        ShowInFrame();
     }
 }
 
@@ -127,10 +131,15 @@ void MdiClient::PlaceMinimized(SystemWindow& document) {
                        WindowState::kMinimized);
 }
 
+void MdiClient::MaximizeToo(SystemWindow& document) {
+    if (document.GetState() == WindowState::kNormal && !IsTool(&document))
+        SetDocumentState(document, WindowState::kMaximized);
+}
+
 void MdiClient::SetDocumentState(SystemWindow& document, WindowState state) {
     const Desktop::Hold hold;
     if (document.mState == WindowState::kNormal) document.mNormalRect = document.mRect;
-    const bool restoresAll = document.mState == WindowState::kMaximized && state == WindowState::kNormal;
+    const bool restoresAll = IsMaximizedDocument(&document) && state == WindowState::kNormal;
     switch (state) {
         case WindowState::kMinimized: {
             PlaceMinimized(document);
@@ -146,15 +155,17 @@ void MdiClient::SetDocumentState(SystemWindow& document, WindowState state) {
     }
     if (restoresAll) {
         for (SystemWindow* other : GetDocuments()) {
-            if (other->mState == WindowState::kMaximized) other->ApplyRect(other->mNormalRect, WindowState::kNormal);
+            if (IsMaximizedDocument(other)) other->ApplyRect(other->mNormalRect, WindowState::kNormal);
         }
     }
     ShowInFrame();
 }
 
-// A maximised document has its buttons in the frame's menu bar.
+// The topmost maximised window has its buttons in the frame's menu bar, also while a smaller one lies in front of it.
 void MdiClient::ShowInFrame() {
-    SystemWindow* const shown = IsMaximized() ? mActive : nullptr;
+    const std::vector<SystemWindow*> documents = GetDocuments();
+    const auto found = std::ranges::find(documents, WindowState::kMaximized, &SystemWindow::GetState);
+    SystemWindow* const shown = found == documents.end() ? nullptr : *found;
     if (mFrame->mMaximizedDocument == shown) return;
     mFrame->mMaximizedDocument = shown;
     mFrame->FrameChanged();
@@ -259,19 +270,17 @@ bool MdiClient::HandleKey(const Message& key) {
 }
 
 void MdiClient::DocumentHidden(SystemWindow& document) {
-    if (mActive != &document) return;
-    const bool maximized = document.GetState() == WindowState::kMaximized;
-    mActive = nullptr;
     const std::vector<SystemWindow*> documents = GetDocuments();
-    const auto next =
-        std::find_if(documents.begin(), documents.end(), [&](const SystemWindow* other) { return other != &document; });
-    if (next != documents.end()) {
-        if (maximized && (*next)->GetState() == WindowState::kNormal) SetDocumentState(**next, WindowState::kMaximized);
-        Activate(*next);
-    } else {
-        ShowInFrame();
-        if (mWindow) Desktop::Get().SetFocus(mWindow);
+    const auto next = std::ranges::find_if_not(documents, IsTool);
+    if (IsMaximizedDocument(&document) && next != documents.end()) MaximizeToo(**next);
+    if (mActive == &document) {
+        mActive = nullptr;
+        if (!documents.empty())
+            Activate(documents.front());
+        else if (mWindow)
+            Desktop::Get().SetFocus(mWindow);
     }
+    ShowInFrame();
 }
 
 bool MdiClient::OnMessage(Message& message) {

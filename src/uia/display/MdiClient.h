@@ -5,7 +5,8 @@
 
 namespace platform {
 
-// The area of the main window that holds the document windows. They are maximised and restored together.
+// The area of the main window that holds the document windows. They are maximised and restored together,
+// but for the tools among them, which keep their own size.
 class MdiClient final : public WindowClient {
 public:
     // windowMenu lists the documents, with command ids from firstId on.
@@ -16,9 +17,8 @@ public:
     SystemWindow* GetWindow() const { return mWindow; }
     SystemWindow* GetFrame() const { return mFrame; }
     SystemWindow* GetActive() const { return mActive; }
-    bool IsMaximized() const;
 
-    // The new window becomes the active one, and maximised when the one before is.
+    // The new window becomes the active one, and maximised when the others are.
     SystemWindow* CreateDocument(SystemWindow::Params params, bool sized, WindowClient& client);
     void Activate(SystemWindow* document);
     void ActivateNext(bool backwards);
@@ -43,6 +43,7 @@ private:
     void DocumentHidden(SystemWindow& document);
     TRect GetMaximizedRect(const SystemWindow& document) const;
     void PlaceMinimized(SystemWindow& document);
+    void MaximizeToo(SystemWindow& document);
     void ShowInFrame();
 
     SystemWindow* mFrame;
