@@ -151,6 +151,7 @@ void WaveLoopControl::DragTo(int32_t x) {
     if (!IsPressDragged()) return;
     TAudioFileMapEntry& entry = *GetEntry();
     if (mDragHandle == kNewLoop) {
+        if (std::abs(x - mDragStartX) < 4) return;  // a click that has slipped up or down
         entry.SetLoopOn(true);
         mDragHandle = kLoopEnd;
     }

@@ -96,6 +96,7 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
 
 void WaveLoopForm::SetLoopPoint(int32_t id, int32_t frame) {
     TAudioFileMapEntry& zone = *GetEntry();
+    if (frame == (id == kLoopStart ? zone.loopStart : zone.loopEnd)) return;  // a click, where 0 may mean no loop
     if (id == kLoopStart) {
         const int32_t end = zone.loopEnd ? zone.loopEnd : zone.sample->buffer->length;
         zone.SetLoop(std::min(frame, end - WaveLoopControl::kShortest), end);

@@ -348,6 +348,10 @@ TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     Click(Cell(0, Zones::kName));
     const TAudioFileMapEntry& zone = *Map().GetEntry(0);
     const auto loop = [&] { return std::pair(zone.loopStart, zone.loopEnd); };
+    for (const int32_t id : {WaveLoopForm::kLoopStart, WaveLoopForm::kLoopEnd}) {
+        Click(FindControl(FormId::kLoopEditor, id));
+        EXPECT_EQ(loop(), std::pair(0, 0)) << "a click lays no loop";
+    }
     Enter(FormId::kLoopEditor, WaveLoopForm::kLoopStart, "100");
     EXPECT_EQ(loop(), std::pair(100, kFrames));
     Enter(FormId::kLoopEditor, WaveLoopForm::kLoopEnd, "99999");
@@ -356,7 +360,9 @@ TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     EXPECT_EQ(Read(FormId::kLoopEditor, WaveLoopForm::kLength), "500 ms");
 
     MarkSaved();
-    Click(AtFrame(5000), platform::kRightPointerButton);
+    display.Press(AtFrame(5000), platform::kRightPointerButton);
+    display.Release(AtFrame(5000) + TPoint{1, 9}, platform::kRightPointerButton);  // a click that slips
+    display.Tick(600);
     EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
     EXPECT_FALSE(IsMarked());
     display.Press(AtFrame(5000), platform::kRightPointerButton);
