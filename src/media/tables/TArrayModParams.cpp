@@ -6,6 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
@@ -89,11 +90,23 @@ TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const Strea
 
 // ---- Undo
 
-bool TArrayModParams::HasUndo() const { return mReplaced || (mOwner->mpTable && mOwner->mpTable->HasUndo()); }
+const TRealArray* TArrayModParams::GetUndoCopy() const {
+    if (mReplaced) return mReplaced.get();
+    return mOwner->mpTable && mOwner->mpTable->HasUndo() ? mOwner->mpEnsemble->tableUndoCopy : nullptr;
+}
 
 bool TArrayModParams::Undo() {
     if (!mReplaced) return mOwner->mpTable && mOwner->mpTable->Undo();
+    const bool wasUndone = mReplaced->isUndone;
     TRealArray::Enter(std::move(mReplaced))->AttachTo(mOwner);
+    if (mReplaced) mReplaced->isUndone = !wasUndone;
+    return true;
+}
+
+bool TArrayModParams::StepByKey(bool redo) {
+    const TRealArray* const copy = GetUndoCopy();
+    if (!copy || copy->madeAfter != mOwner->mpEnsemble->mCommandManager->GetLastStep()) return false;
+    if (copy->isUndone == redo) Undo();
     return true;
 }
 

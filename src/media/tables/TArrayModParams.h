@@ -28,10 +28,11 @@ public:
     bool IsSuspended() const;
 
     // "Table Undo" takes back the last edit of the cells, or gives back the table that the module had before.
-    bool HasUndo() const;
+    bool HasUndo() const { return GetUndoCopy(); }
     bool Undo();
-    void KeepForUndo();        // the present table, before another one takes its place
-    void ForgetReplacement();  // the cells have been edited since
+    bool StepByKey(bool redo);  // false when the document was edited later: its history is meant
+    void KeepForUndo();         // the present table, before another one takes its place
+    void ForgetReplacement();   // the cells have been edited since
     void ReleaseTable();
 
     // The part of the module's record that belongs to its table.
@@ -39,6 +40,7 @@ public:
     void Read(TInOut& in);
 
 private:
+    const TRealArray* GetUndoCopy() const;
     TRealArray* ReadImage(TInOut& in, const TStr& path, const StreamedFile& known);
     void Attach(TRealArray* table);
 

@@ -101,6 +101,8 @@ public:
     bool SaveUndo();
     bool Undo();
     bool HasUndo() const;
+    bool isUndone = false;                   // a copy: the next time does it again
+    const BaseCommand* madeAfter = nullptr;  // a copy: the last step of the history then; only compared
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
     // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. A file

@@ -4,6 +4,7 @@
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TMessageText.h"
@@ -50,6 +51,7 @@ TRealArray* TRealArray::CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h)
     copy->changed = changed;
     copy->unsaved = unsaved;
     copy->mFile = mFile;
+    copy->madeAfter = ensemble->mCommandManager->GetLastStep();
     return copy.release();
 }
 
@@ -179,6 +181,7 @@ bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
     if (copy.mUndoesSettings || copy.data != data) ensemble->MarkChanged();
+    copy.isUndone = !copy.isUndone;
     const int32_t x = sizeX, y = sizeY;
     {
         const EnsembleLock lock(*ensemble, kGuiContext);

@@ -35,6 +35,7 @@ public:
     void Redo();
     bool CanUndo() const { return !mUndoList.empty(); }
     bool CanRedo() const { return !mRedoList.empty(); }
+    const BaseCommand* GetLastStep() const { return mUndoList.empty() ? nullptr : mUndoList.back(); }
     bool IsUndoing() const { return mUndoing; }
     bool IsRedoing() const { return mRedoing; }
     bool IsRunning() const { return mRunning || mUndoing || mRedoing; }  // a command, in either direction
