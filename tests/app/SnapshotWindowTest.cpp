@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/PanelWindow.h"
 #include "app/snapshots/SnapshotMainForm.h"
 #include "engine/EngineHold.h"
 #include "gp/Messages.h"
@@ -82,8 +83,12 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     EXPECT_TRUE(Document().IsUnmodified());
     MakeThree();
     EXPECT_EQ(Rows(), "1a 2b 3c* ");
-    ClickRow(1);
-    EXPECT_NEAR(Volume(), 0.4, 0.01);
+    for (const int32_t column : {1, 0, 1}) {  // changed in between, it comes back, and no name is opened
+        ClickRow(1, column);
+        EXPECT_NEAR(Volume(), 0.4, 0.01);
+        Type("q");
+        SetVolume(0.9f);
+    }
     Store(Form::kInsert, "new");
     EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
     Store(Form::kOverwrite, "no", Keys::kEscape);
@@ -143,6 +148,27 @@ TEST_F(SnapshotWindowThreads, ThePanelNamesTheSoundThatUndoLeaves) {
     EXPECT_EQ(getCaption(), "2: 1 - x");
     Choose(Command::kUndo);
     EXPECT_EQ(getCaption(), "2: 1 - a *");
+}
+
+TEST_F(SnapshotWindowThreads, FreeGroundIsNotTheEnsemble) {
+    App().mPanelWindow->Maximize();
+    Tick();
+    TInstr* const lead = &Shown();
+    const auto find = [](const TSModul* module, TPoint from) {
+        const CtrlView& view = *module->mpCtrlData->GetViewData(1)->mpView;
+        TPoint point = view.GetRect().GetTopLeft() + from;
+        view.PointToScreen(point);
+        return point;
+    };
+    const TPoint ground = find(lead->mModule, {300, lead->mModule->mpCtrlData->GetViewData(1)->mRect.GetHeight() + 30});
+    Click(ground);
+    EXPECT_EQ(App().GetSelectedModule(), Root());
+    EXPECT_EQ(&Shown(), lead);
+    DoubleClick(ground);
+    EXPECT_EQ(&Shown(), lead);
+    App().ShowEnsemblePanel();
+    Click(find(Root(), {100, 8}));
+    EXPECT_EQ(&Shown(), Root()->mpInstr);
 }
 
 TEST_F(SnapshotWindowThreads, ANameThatIsBeingTypedFollowsTheClick) {

@@ -66,7 +66,9 @@ void TKalvoro::FollowSelection() {
     mpSelectedModule = GetSelectedModule();
     mSelectionChanged = false;
     if (!mpSelectedModule) return;
-    SetCurrentInstrument(mpSelectedModule->mpInstr);
+    // Free ground belongs to the ensemble, but a click there doesn't choose it: the knobs are the instrument's.
+    if (mpSelectedModule->mSelected || !mpSelectedModule->IsEnsembleRoot() || !mpCurrentInstrument)
+        SetCurrentInstrument(mpSelectedModule->mpInstr);
     TellToolWindows(&ToolWindow::OnModuleSelected, mpSelectedModule);
     if (!mpSelectedModule->mSelected) return;
     for (const StructureWindow* window : mStructureWindows)

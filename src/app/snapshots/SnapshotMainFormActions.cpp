@@ -204,14 +204,17 @@ bool SnapshotMainForm::OnListEvent(int32_t event, void* data) {
     }
 }
 
-// A click on the number of the selected snapshot recalls it again; with Alt, whatever is recalled is morphed to. One of
-// several is recalled when the button goes up.
+// A click on the selected snapshot recalls it again if it has been changed; else it opens the name, beside the number.
+// With Alt, whatever is recalled is morphed to. One of several is recalled when the button goes up.
 void SnapshotMainForm::OnCellPressed(int32_t row, int32_t column, uint32_t modifiers) {
+    TInstr& instrument = *GetInstrument();
     const bool isSelected = List().IsRowSelected(row) && List().CountSelected() == 1;
-    if (modifiers & (kCtrl | kShift) || (isSelected && column != SnapshotsListControl::kNumber)) return;
+    const bool opensName = isSelected && column != SnapshotsListControl::kNumber &&
+                           !instrument.DiffersFromSnapshot(instrument.GetCurrentBankNumber(), List().GetSlot(row));
+    if (modifiers & (kCtrl | kShift) || opensName) return;
     if (Switch(kSelectA).GetValue() || Switch(kSelectB).GetValue()) return;
-    if (modifiers & kAlt) GetInstrument()->RequestRecallFromWindow();
-    if (isSelected) GetInstrument()->RecallSnapshot(List().GetSlot(row), kGuiContext);
+    if (modifiers & kAlt) instrument.RequestRecallFromWindow();
+    if (isSelected) List().DeselectAllRows(false);  // the click selects it anew
 }
 
 void SnapshotMainForm::OnRowSelected(int32_t slot) {

@@ -40,7 +40,6 @@ void PanelView::OnLeftDown(const MouseButtonEventData& mouse) {
 
 bool PanelView::OnDoubleClick(const MouseButtonEventData& mouse) {
     mpModule->OpenStructureWindow(mouse.modifiers & kAlt ? kNewStructureWindow : nullptr);
-    mpModule->Select();
     return true;
 }
 
@@ -80,7 +79,8 @@ void PanelView::OpenSelectionMenu(TPoint point, const MenuCapabilities& /*capabi
 // ---- Commands
 
 TInstr* PanelView::GetTargetInstrument() const {
-    return mpModule ? mpModule->mpEnsemble->mApp->GetCurrentInstrument() : nullptr;
+    const TSModul* selected = mpModule ? mpModule->mpEnsemble->mApp->GetSelectedModule() : nullptr;
+    return selected ? selected->mpInstr : nullptr;
 }
 
 bool PanelView::IsTargetLocked() const {

@@ -38,6 +38,7 @@ public:
         name = chosenFile;
         return chosenFile.GetType() != ZA::GP::FileName::kNone;
     }
+    TSModul* GetSelectedModule() const override { return currentInstrument ? currentInstrument->mModule : nullptr; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
     TInstr* GetTargetInstrument() const override { return targetInstrument; }
