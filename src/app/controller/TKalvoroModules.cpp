@@ -66,7 +66,7 @@ void TKalvoro::FollowSelection() {
     mpSelectedModule = GetSelectedModule();
     mSelectionChanged = false;
     if (!mpSelectedModule) return;
-    // Free ground belongs to the ensemble, but a click there doesn't choose it: the knobs are the instrument's.
+    // Free ground is the ensemble's, but a click there doesn't choose it.
     if (mpSelectedModule->mSelected || !mpSelectedModule->IsEnsembleRoot() || !mpCurrentInstrument)
         SetCurrentInstrument(mpSelectedModule->mpInstr);
     TellToolWindows(&ToolWindow::OnModuleSelected, mpSelectedModule);

@@ -537,6 +537,7 @@ public:
     void NotifySampleMapEdited();
     enum Placement : int32_t { kAtInsertPoint = 1, kAtPanelPoint, kAmongOutputs, kAmongInputs };
     void PlaceNewView(int32_t kind);                       // where the place is taken, at the next free one
+    void PlaceNewControls(int32_t first);                  // of the children that have come together, from this one on
     void LayoutPanels(bool onlyInstruments, bool nested);  // of old documents
     void ControlInset(TPoint& position, int32_t panel) const;
     void GridOrderInstrumentPanels();

@@ -111,7 +111,7 @@ struct CopyHeader {
     int32_t version, numModules, numIn, numOut, structureId, instrumentId;
 };
 
-CopyHeader ReadCopyHeader(TInOut& stream) {
+CopyHeader ReadCopyHeader(TInOut& stream, const TEnsemble& ensemble) {
     ReadFileHeaderOrThrow(stream);
     CopyHeader copy{};
     stream.ReadInt32(copy.version).ReadInt32(copy.numModules).ReadInt32(copy.numIn).ReadInt32(copy.numOut);
@@ -120,6 +120,7 @@ CopyHeader ReadCopyHeader(TInOut& stream) {
     if (!stream.GetStorage()->IsGood() || !isCount(copy.numModules, kMaxChildren) ||
         !isCount(copy.numIn, kMaxGrowingPorts) || !isCount(copy.numOut, kMaxGrowingPorts))
         ThrowError("unknown error while reading basic paste-parameters.");
+    if (ensemble.mIsClipboardForeign) copy.structureId = copy.instrumentId = -1;
     return copy;
 }
 
@@ -224,7 +225,7 @@ void Place(TSModul* structure, int32_t first) {
 }  // namespace
 
 void TSModul::PasteFromStream(TInOut& stream, bool trim) {
-    const CopyHeader copy = ReadCopyHeader(stream);
+    const CopyHeader copy = ReadCopyHeader(stream, *mpEnsemble);
     if (!HasRoomFor(*this, copy)) return;
     mFileVersion = kCurrentFileVersion;  // it reads ports from the copy
     CommandManager& manager = *mpEnsemble->mCommandManager;
@@ -241,6 +242,7 @@ void TSModul::PasteFromStream(TInOut& stream, bool trim) {
         RestoreCopiedWires(this, first, trim);
         for (int32_t i = first; i < mNumChildren && trim; ++i) mppChild[i]->TrimGrowingPorts();
         Place(this, first);
+        if (copy.structureId != mId) PlaceNewControls(first);
         SendReceiveReconciler reconciler(this);
         reconciler.CollectInserted(this, first);
         reconciler.Choose();

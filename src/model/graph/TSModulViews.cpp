@@ -1,6 +1,8 @@
 // What the views of a module are told, selection, and where new views go.
 
 #include <algorithm>
+#include <span>
+#include <vector>
 
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
@@ -158,22 +160,31 @@ static void PlaceNewBox(TSModul& module, int32_t kind) {
     module.mpStructView->SetRect(box, true);
 }
 
-static TPoint FindFreePanelPlace(const TSModul& module, int32_t panel, TPoint origin) {
-    const bool isInstrument = module.mType == ModuleType::kInstrument;  // those stand on the ensemble's panel
+// They keep their places to each other, and cover none of the other controls.
+static void PlaceOnPanel(std::span<TSModul* const> modules, int32_t panel) {
+    if (modules.empty()) return;
+    const TSModul& structure = *modules.front()->mpParent;
+    const bool isInstrument = modules.front()->mType == ModuleType::kInstrument;  // those stand on the ensemble's panel
     std::vector<TRect> taken;
-    TRect all;
-    for (int32_t i = 0; i < module.mpParent->mNumChildren; ++i) {
-        const TSModul& sibling = *module.mpParent->mppChild[i];
-        if (&sibling == &module || !sibling.IsShownOnPanel(panel)) continue;
-        if ((sibling.mType == ModuleType::kInstrument) != isInstrument) continue;
-        taken.push_back(GetControlRect(sibling, panel));
+    TRect all, wanted;
+    for (TSModul* const sibling : std::span(structure.mppChild, structure.mNumChildren)) {
+        if (std::ranges::count(modules, sibling) || !sibling->IsShownOnPanel(panel)) continue;
+        if ((sibling->mType == ModuleType::kInstrument) != isInstrument) continue;
+        taken.push_back(GetControlRect(*sibling, panel));
         all.Unite(taken.back());
     }
     // A window has moved the others to its margins, and would move them again for one that stands further out.
+    TPoint origin =
+        structure.mpCtrlData ? structure.mpCtrlData->GetViewData(panel)->GetMargins().GetTopLeft() : TPoint{};
     if (!taken.empty()) origin = {std::max(origin.x, all.left), std::max(origin.y, all.top)};
-    TRect wanted = GetControlRect(module, panel);
-    wanted.Offset(origin - wanted.GetTopLeft());
-    return FindFreePlace(wanted, taken, std::max(kRowOfNewViews, all.right));
+    for (const TSModul* module : modules) wanted.Unite(GetControlRect(*module, panel));
+    const TPoint before = wanted.GetTopLeft();
+    wanted.Offset(origin - before);
+    const TPoint shift = FindFreePlace(wanted, taken, std::max(kRowOfNewViews, all.right)) - before;
+    for (const TSModul* module : modules) {
+        CtrlViewData& record = *module->mpCtrlData->GetViewData(panel);
+        record.SetPosition(record.mRect.GetTopLeft() + shift, false);
+    }
 }
 
 void TSModul::PlaceNewView(int32_t kind) {
@@ -185,10 +196,23 @@ void TSModul::PlaceNewView(int32_t kind) {
     if (!mpCtrlData || view == kNoPanelView || (view == kInstrumentView && mpEnsemble->IsAutomaticLayout())) return;
     ICtrlData* const above = mpParent->mpCtrlData;
     const bool isClicked = kind == kAtPanelPoint && above && above->mInsertPoint.x >= 0;
+    TSModul* const self = this;
     for (int32_t panel = 1; panel <= (view == kInstrumentView ? 1 : 2); ++panel) {
-        const TPoint corner = above ? above->GetViewData(panel)->GetMargins().GetTopLeft() : TPoint{};
-        mpCtrlData->GetViewData(panel)->SetPosition(
-            isClicked ? above->mInsertPoint : FindFreePanelPlace(*this, panel, corner), false);
+        if (isClicked)
+            mpCtrlData->GetViewData(panel)->SetPosition(above->mInsertPoint, false);
+        else
+            PlaceOnPanel({&self, 1}, panel);
+    }
+}
+
+void TSModul::PlaceNewControls(int32_t first) {
+    for (const int32_t panel : {1, 2}) {
+        std::vector<TSModul*> controls, instruments;
+        for (TSModul* const child : std::span(mppChild + first, mppChild + mNumChildren))
+            if (child->IsShownOnPanel(panel))
+                (child->mType == ModuleType::kInstrument ? instruments : controls).push_back(child);
+        PlaceOnPanel(controls, panel);
+        if (panel == 1 && !mpEnsemble->IsAutomaticLayout()) PlaceOnPanel(instruments, panel);
     }
 }
 

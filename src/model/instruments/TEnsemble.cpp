@@ -167,6 +167,7 @@ void TEnsemble::Clear() {
     mEventLoopModule = nullptr;
     mVoiceReductionCursor = nullptr;
     ResetParameterIdCounters();
+    mIsClipboardForeign = true;
     mClearing = 0;
 }
 
@@ -332,6 +333,7 @@ void TEnsemble::ClearClipboard() {
     mClipboardFile->Close();
     mClipboardFile->Create(ZA::GP::MemoryStorage::kReadWrite, kFirstSize, 1.0);
     mClipboardValid = 0;
+    mIsClipboardForeign = false;
 }
 
 void TEnsemble::CloseClipboard() { mClipboardFile->Close(); }

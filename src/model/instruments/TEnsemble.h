@@ -195,7 +195,8 @@ public:
 
     // ---- Clipboard and paste
     MemoryFile* mClipboardFile = nullptr;
-    uint8_t mClipboardValid = 0;  // only instruments in it
+    uint8_t mClipboardValid = 0;       // only instruments in it
+    bool mIsClipboardForeign = false;  // copied in a document that is closed: its numbers mean other modules here
     TSModul* mPasteTarget = nullptr;
     bool mPasteSameInstrument = false;
     int32_t mPasteCount = 0, mCopying = 0;

@@ -143,6 +143,7 @@ void TInstr::Read(TInOut& stream) {
         stream.ReadInt32(mEnsemble->mApp->GetFileOperation() == kReadingEnsemble ? mMasterId : mMasterSerial);
     else if (moduleVersion > 407)
         stream.ReadInt32(mMasterId).ReadInt32(mMasterSerial);
+    if (mEnsemble->mPasteTarget && mEnsemble->mIsClipboardForeign && mMasterId != kRootAsMaster) mMasterId = 0;
 }
 
 // Both panels had one picture.

@@ -8,6 +8,8 @@
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/PanelsetStore.h"
+#include "model/records/ControlRect.h"
+#include "model/records/ICtrlData.h"
 #include "support/MessageBoxes.h"
 #include "support/ProjectFiles.h"
 #include "support/TestFolder.h"
@@ -201,6 +203,43 @@ TEST(Copies, UndoneDuplicatesLeaveNoControlsBehind) {
         doc.Redo();
         EXPECT_EQ(count(), more);
     }
+}
+
+TEST(Copies, ControlsStandTogetherOnFreeGroundOfAnotherPanel) {
+    constexpr TPoint kWay = {80, 120};
+    TestDocument doc;
+    doc.ensemble.SetAutomaticLayout(0);
+    TSModul *from = doc.Add("Instrument"), *to = doc.Add("Instrument");
+    const std::vector<TSModul*> both{doc.Add("Fader", from), doc.Add("Macro", from)}, instruments{from};
+    doc.Add("Fader", both[1]);
+    for (int i = 0; i < 3; ++i) doc.Add("Fader", to);
+    for (const int32_t panel : {1, 2})
+        both[1]->mpCtrlData->GetViewData(panel)->SetPosition(GetControlRect(*both[0], panel).GetTopLeft() + kWay,
+                                                             false);
+    const auto copy = [&](TSModul* structure, const std::vector<TSModul*>& modules) {
+        doc.ensemble.ClearClipboard();
+        structure->CopyListToStream(*doc.ensemble.GetClipboardFile(), modules);
+    };
+    const auto expectApart = [](const TSModul& structure, int32_t panel) {
+        for (int32_t i = 0; i < structure.mNumChildren; ++i)
+            for (int32_t k = 0; k < i; ++k)
+                EXPECT_FALSE(GetControlRect(*structure.mppChild[i], panel)
+                                 .Intersects(GetControlRect(*structure.mppChild[k], panel)))
+                    << i << " on " << k;
+    };
+    copy(from, both);
+    for (int i = 0; i < 2; ++i) doc.ensemble.PasteFromClipboard(to, true);
+    for (const int32_t panel : {1, 2}) {
+        expectApart(*to, panel);
+        for (const int32_t pasted : {3, 5})
+            EXPECT_EQ(GetControlRect(*to->mppChild[pasted + 1], panel).GetTopLeft(),
+                      GetControlRect(*to->mppChild[pasted], panel).GetTopLeft() + kWay);
+    }
+    copy(doc.Root(), instruments);
+    Read(doc, Write(doc));
+    doc.ensemble.PasteFromClipboard(doc.Root(), true);
+    ASSERT_EQ(doc.Root()->mNumChildren, 3);
+    expectApart(*doc.Root(), 1);
 }
 
 TEST(ModuleFiles, AMacroComesBackWithoutItsOldSurroundings) {

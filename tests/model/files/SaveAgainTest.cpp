@@ -142,6 +142,29 @@ TEST_F(SavingAgain, CopiesOfVoiceSlavesFollowTheirMasters) {
     both[0]->mpInstr->SetVoices(6);
     doc.ensemble.PasteFromClipboard(doc.Root(), true);
     EXPECT_EQ(Child(5)->mpInstr->GetVoices(), 6);
+    doc.Open(doc.Save());  // another document has the same numbers
+    doc.ensemble.PasteFromClipboard(doc.Root(), true);
+    EXPECT_EQ(Child(6)->mpInstr->mVoicesSlave->mpMaster, nullptr);
+}
+
+TEST_F(SavingAgain, ACopiedControlHasItsSoundsOnlyInItsOwnInstrument) {
+    TSModul *instrument = doc.Instrument(1), *other = doc.Instrument(1);
+    TSModul* const fader = doc.Add(ModuleType::kFader, instrument);
+    fader->mpParamX->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    for (TSModul* module : {instrument, other}) module->mpInstr->StoreSnapshot(0, "", true, 0, kGuiContext);
+    doc.ensemble.ClearClipboard();
+    instrument->CopyListToStream(*doc.ensemble.GetClipboardFile(), {fader});
+    const auto recall = [this](TSModul* structure) {
+        doc.ensemble.PasteFromClipboard(structure, true);
+        TSrcVar& copy = *structure->mppChild[structure->mNumChildren - 1]->mpParamX;
+        copy.SetNormalizedValue(0, TSrcVar::kToAll, kGuiContext);
+        structure->mpInstr->RecallSnapshot(0, kGuiContext);
+        return copy.value;
+    };
+    EXPECT_EQ(recall(instrument), 1);
+    EXPECT_EQ(recall(other), 0);
+    doc.Open(doc.Save());
+    EXPECT_EQ(recall(Child(1)), 0) << "It only has the same number.";
 }
 
 TEST_F(SavingAgain, RefusesPortsThatNoKernelFits) {
