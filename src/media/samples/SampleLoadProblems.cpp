@@ -1,4 +1,4 @@
-#include <map>
+#include <algorithm>
 
 #include "gp/FileKind.h"
 #include "media/samples/TAudioFileBuf.h"
@@ -11,7 +11,7 @@ namespace {
 class Report {
 public:
     Report(TEnsemble& ensemble, const std::string& folder)
-        : mEnsemble(ensemble), mApp(*ensemble.mApp), mFirstFolder(folder) {}
+        : mEnsemble(ensemble), mApp(*ensemble.mApp), mMapFolder(folder) {}
 
     void TellCount(TAudioFileBuf::LoadState state, const char* one, const char* several, bool evenIfQuiet) {
         int32_t count = 0;
@@ -35,8 +35,7 @@ public:
             if (isEmbedded || !buffer->isProblemPending || buffer->loadState != TAudioFileBuf::kNotFound) continue;
             buffer->isProblemPending = false;
             const ZA::GP::FileName before = buffer->fileName;
-            std::string& folder = mFolders.try_emplace(before.GetFolder(), mFirstFolder).first->second;
-            if (!LookIn(folder, *buffer) && !mStopsAsking) AskFor(*buffer, folder);
+            if (!LookWhereOthersWere(*buffer) && !mStopsAsking) AskFor(*buffer);
             hasMoved |= !(buffer->fileName == before);
             if (buffer->loadState == TAudioFileBuf::kNotFound) {
                 ++missing;
@@ -90,7 +89,23 @@ private:
         return false;
     }
 
-    void AskFor(TAudioFileBuf& buffer, std::string& shownFolder) {
+    bool LookWhereOthersWere(TAudioFileBuf& buffer) const {
+        const std::string folder = buffer.fileName.GetFolder();
+        for (const auto& [from, to] : mMoves) {
+            if (folder.starts_with(from) && LookIn(to + folder.substr(from.size()), buffer)) return true;
+        }
+        return LookIn(mMapFolder, buffer);
+    }
+
+    // Once "\Old\808\" is found as "\New\808\", all of "\Old\" is looked for in "\New\", but each folder's sounds
+    // only in that folder: others may have the same names.
+    void LearnMove(const std::string& from, const std::string& to) {
+        const auto sameEnd = std::mismatch(from.rbegin(), from.rend(), to.rbegin(), to.rend()).first.base();
+        const size_t kept = from.size() - (from.find('\\', sameEnd - from.begin()) + 1);
+        mMoves.emplace_back(from.substr(0, from.size() - kept), to.substr(0, to.size() - kept));
+    }
+
+    void AskFor(TAudioFileBuf& buffer) {
         if (mApp.IsQuiet()) return;
         const int32_t answer =
             TMessageText(TStr("$1 could not be found.\nWould you like to locate / replace this file now?"))
@@ -103,16 +118,15 @@ private:
         if (!folder.empty()) name.SetFolder(folder);
         const std::string title = "Where is \"" + name.GetFileName() + "\"?";
         if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
-        shownFolder = name.GetFolder();
+        LearnMove(buffer.fileName.GetFolder(), name.GetFolder());
         buffer.SetFileName(name);
         TryToLoad(buffer);
     }
 
     TEnsemble& mEnsemble;
     DocumentHost& mApp;
-    const std::string mFirstFolder;
-    // Where to look, by the folder where they were: sounds of another folder may have the same names.
-    std::map<std::string, std::string> mFolders;
+    const std::string mMapFolder;
+    std::vector<std::pair<std::string, std::string>> mMoves;  // of folders: from, to
     bool mStopsAsking = false;
 };
 

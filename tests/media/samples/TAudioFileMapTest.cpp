@@ -404,25 +404,28 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     EXPECT_EQ(map.entries[0]->loopEnd, 100);
 }
 
-TEST_F(SampleMap, AFolderThatIsShownStandsForOneFolderOnly) {
+TEST_F(SampleMap, FoldersThatMovedTogetherAreShownOnceAndKeepTheirOwnSounds) {
     TAudioFileMap& map = NewMap();
     MemoryFile file;
     file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
-    folder.Write("old/808/notes");
-    folder.Write("old/909/notes");
-    for (const char* name : {"old\\808\\kick.wav", "old\\909\\kick.wav", "old\\808\\hat.wav"})
+    for (const char* kit : {"old/808/", "old/909/", "older/"}) folder.Write(std::string(kit) + "notes");
+    for (const char* name : {"old\\808\\kick.wav", "old\\909\\kick.wav", "old\\808\\hat.wav", "older\\kick.wav"})
         map.AddSampleFile(Sound(name));
     map.Write(file, false);
     map.Clear();
+    Name("older\\kick.wav").Delete();
     std::filesystem::rename(folder.native + "/old", folder.native + "/new");
     file.Seek(0);
     map.Read(file, false);
     doc.host.chosenFile = Name("new\\808\\kick.wav");
     const MessageBoxes boxes({kButtonYes, kButtonNo});
     EXPECT_TRUE(ReportSampleLoadProblems(doc.ensemble));
-    EXPECT_EQ(map.entries[0]->sample->loadState, TAudioFileBuf::kLoaded);
-    EXPECT_EQ(map.entries[1]->sample->loadState, TAudioFileBuf::kNotFound) << "the other kick";
-    EXPECT_EQ(map.entries[2]->sample->loadState, TAudioFileBuf::kLoaded);
+    for (const auto& [entry, name] :
+         {std::pair{0, "new\\808\\kick.wav"}, {1, "new\\909\\kick.wav"}, {2, "new\\808\\hat.wav"}}) {
+        EXPECT_EQ(map.entries[entry]->sample->loadState, TAudioFileBuf::kLoaded) << name;
+        EXPECT_EQ(map.entries[entry]->sample->fileName, Name(name));
+    }
+    EXPECT_EQ(map.entries[3]->sample->loadState, TAudioFileBuf::kNotFound) << "It was in another folder.";
 }
 
 TEST_F(SampleMap, ASampleThatAMapFileOnlyNamesIsMissingAndFoundBesideTheMap) {
