@@ -330,6 +330,7 @@ int32_t DeviceBridge::SaveDeviceSettings() {
         numbers[SettingName("MidiOutPort " + number)] = mMidiOutputs[i];
         numbers[SettingName("MidiInPort " + number)] = mMidiInputs[i];
     }
+    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
     GlobalSettings().WriteInts(numbers);
     WriteSetting("AudioDevice", NameOf(mAudioDevice));
     InputDeviceEntry input;

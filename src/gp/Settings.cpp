@@ -86,6 +86,11 @@ void Settings::Note(const std::string& name, const std::string& bytes) {
     mKnown[name] = bytes;
 }
 
+void Settings::Claim(const std::string& start) {
+    const std::lock_guard guard(mLock);
+    std::erase_if(mKnown, [&](const auto& entry) { return entry.first.starts_with(start); });
+}
+
 bool Settings::Write(const platform::SettingsFile::Values& values, int32_t scope) {
     platform::SettingsFile* const file = File(scope);
     if (!file) return false;

@@ -28,6 +28,8 @@ public:
     virtual bool WriteString(const char* name, const std::string& value, int32_t scope = kUserScope) = 0;
     // What belongs together is written together: all of it, or nothing when none is news.
     virtual bool WriteInts(const std::map<std::string, int32_t>& values, int32_t scope = kUserScope) = 0;
+    // Names that begin so are written next time in any case: what the user has chosen, not what has only stayed.
+    virtual void Claim(const std::string& start) = 0;
     virtual bool DeleteValue(const char* name, int32_t scope = kUserScope) = 0;
     virtual bool DeleteKeyTree(const char* key, int32_t scope = kUserScope) = 0;
     virtual void Flush() = 0;
@@ -50,6 +52,7 @@ public:
     bool WriteInt(const char* name, int32_t value, int32_t scope) override;
     bool WriteString(const char* name, const std::string& value, int32_t scope) override;
     bool WriteInts(const std::map<std::string, int32_t>& values, int32_t scope) override;
+    void Claim(const std::string& start) override;
     bool DeleteValue(const char* name, int32_t scope) override;
     bool DeleteKeyTree(const char* key, int32_t scope) override;
     void Flush() override;

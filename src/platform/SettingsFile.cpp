@@ -157,7 +157,7 @@ private:
 // False when there is a file that can't be read: it must not be written over.
 bool SettingsFile::Refresh() {
     const FileInfo info = GetFileInfo(mPath);
-    if (info.exists && info == mInfo) return true;
+    if (info == mInfo) return true;
     Sections sections;
     std::string text;
     if (info.exists) {
@@ -186,6 +186,7 @@ bool SettingsFile::Refresh() {
     }
     mSections = std::move(sections);
     mInfo = info;
+    mUnstored = false;
     return true;
 }
 
@@ -216,9 +217,8 @@ bool SettingsFile::Update(Change change) {
     if (!Refresh()) return false;
     const Sections before = mSections;
     if (!change()) return false;
-    if (mSections == before || Store()) return true;
-    mSections = before;
-    return false;
+    mUnstored = (mUnstored || mSections != before) && !Store();
+    return !mUnstored;
 }
 
 std::optional<Value> SettingsFile::Read(const std::string& section, const std::string& name) {

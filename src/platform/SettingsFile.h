@@ -10,7 +10,8 @@
 namespace platform {
 
 // Settings as a readable text file: sections in brackets, one value a line. Every change is written at once, and what
-// another running program changed is taken over, value by value. Any thread may use it.
+// another running program changed is taken over, value by value. What can't be written holds as long as the program
+// runs. Any thread may use it.
 class SettingsFile {
 public:
     struct Value {
@@ -43,6 +44,7 @@ private:
     Sections mSections;
     FileInfo mInfo;  // of the file as it was last read
     bool mUnsynced = false;
+    bool mUnstored = false;  // since the file couldn't be written
 };
 
 std::string UserSettingsPath();

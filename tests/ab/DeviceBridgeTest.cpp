@@ -160,6 +160,12 @@ TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {
         bridge.SetChannelMap(bridge.GetAudioDevice(), swapped, 4, true);
         bridge.SetDeviceSampleRate(bridge.GetAudioDevice(), 48000);
         bridge.SaveDeviceSettings();
+        const std::string name = Stored("AB AudioDevice");
+        using Value = platform::SettingsFile::Value;
+        const Value other = {Value::kText, std::string("Another program's") + '\0'};
+        platform::SettingsFile(platform::UserSettingsPath()).Write("Product", "AB AudioDevice", other);
+        bridge.SaveDeviceSettings();
+        EXPECT_EQ(Stored("AB AudioDevice"), name);
     }
     GlobalSettings().WriteInt("AB OutputChannel 7", 1000);
     GlobalSettings().WriteInt("AB Latency", -5);

@@ -100,6 +100,8 @@ TEST_F(Documents, AreNotSavedOverWhatAnotherProgramHasSavedUnasked) {
     const std::filesystem::path file = mFolder.native + "/Duet.ens";
     const auto setTime = [&](auto time) { std::filesystem::last_write_time(file, time); };
     const auto saved = [&] { return std::filesystem::last_write_time(file); };
+    using Value = platform::SettingsFile::Value;
+    platform::SettingsFile(platform::UserSettingsPath()).Write("Product", "LastEnsPath", {Value::kText, {'x', 0}});
     struct {
         const char* what;
         std::function<void()> change;
@@ -128,6 +130,7 @@ TEST_F(Documents, AreNotSavedOverWhatAnotherProgramHasSavedUnasked) {
         EXPECT_EQ(boxes.shown.size(), size_t{asks}) << what;
         EXPECT_NE(mFolder.Read("Duet.ens"), theirs) << what;
     }
+    EXPECT_EQ(Setting("LastEnsPath"), mFolder.Path("Duet.ens"));
     mFolder.Write("Duet.ens", mFolder.Read("Duet.ens"));
     mApp->OpenDocument(mFolder.Path("Duet.ens"));
     const MessageBoxes boxes;

@@ -107,6 +107,9 @@ TEST_F(SettingsStore, WritesOnlyNewsOverWhatOthersWrote) {
     }
     GlobalSettings().WriteInt("Read", 20);
     EXPECT_EQ(ReadInt("Read"), 20) << "The user has seen theirs and wants another.";
+    GlobalSettings().Claim("Writ");
+    GlobalSettings().WriteInt("Written", 20);
+    EXPECT_EQ(ReadInt("Written"), 20);
 }
 
 TEST_F(SettingsStore, ReportsWhatCannotBeWritten) {
@@ -121,6 +124,13 @@ TEST_F(SettingsStore, ReportsWhatCannotBeWritten) {
     EXPECT_TRUE(std::filesystem::is_socket(path));
     std::filesystem::remove(path);
     EXPECT_TRUE(GlobalSettings().WriteInt("X", 3));
+    std::filesystem::create_directories(path + ".new");
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(GlobalSettings().WriteInt("X", 4));
+    EXPECT_EQ(ReadInt("X"), 4) << "It holds as long as the program runs,";
+    std::filesystem::remove(path + ".new");
+    EXPECT_TRUE(GlobalSettings().WriteInt("Y", 5));
+    Reopen();
+    EXPECT_EQ(ReadInt("X"), 4) << "and is written with the next one.";
     DestroySettingsStore();
     EXPECT_FALSE(GlobalSettings().WriteInt("X", 4));
     EXPECT_EQ(ReadInt("X"), -2);

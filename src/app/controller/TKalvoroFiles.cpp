@@ -102,6 +102,7 @@ int32_t TKalvoro::UpdateLastEnsembleValid() {
 }
 
 void TKalvoro::StoreLastEnsemble() {
+    GlobalSettings().Claim("LastEnsPath");  // another program may have opened one since
     GlobalSettings().WriteString("LastEnsPath", HasPath() ? mDocumentName.GetPath() : "");
     GlobalSettings().WriteBool("LastEnsPathValid", false);  // until the document is left in good order
     GlobalSettings().Flush();
