@@ -109,7 +109,7 @@ TEST(EngineThreads, NoEditLeavesASilentBlockInAHeldNote) {
     doc.Wire(voices, 0, doc.Add(ModuleType::kOut, instrument), 0);
     doc.Wire(instrument, 0, doc.Add(ModuleType::kAudioOut), 0);
     instrument->mpInstr->NoteOn(60, 1, false, kGuiContext);
-    doc.ensemble.mCommandManager->SetHistoryLimit(20);
+    doc.ensemble.mCommandManager->ClearHistory();
 
     TSModul* second = nullptr;
     const std::function<void()> edits[] = {

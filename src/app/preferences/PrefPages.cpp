@@ -58,8 +58,7 @@ bool PrefOptionsForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
     TEnsemble& ensemble = *mApp.GetEnsemble();
     if (controlId == kUndos) {
         const auto& edit = *static_cast<ValueEventData*>(data);
-        const int32_t limit = edit.value.AsInt();
-        if (edit.final && limit != ensemble.GetHistoryLimit()) ensemble.SetHistoryLimit(limit);  // clears the history
+        if (edit.final) ensemble.SetHistoryLimit(edit.value.AsInt());
         return true;
     }
     const int32_t value = static_cast<SwitchEventData*>(data)->value;

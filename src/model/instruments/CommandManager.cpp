@@ -353,6 +353,7 @@ void CommandManager::Redo() {
         ++mGroupCount;
         return first;
     });
+    if (mGroupCount > mHistoryLimit) DropOldestGroup();  // fewer are kept since they were undone
 }
 
 const std::string& CommandManager::GetUndoName() const {
@@ -420,10 +421,9 @@ void CommandManager::MarkSaved() {
 }
 
 void CommandManager::SetHistoryLimit(int32_t n) {
-    const bool saved = IsAtSavedState();
     mHistoryLimit = n;
-    ClearHistory();
-    mBaseIsSaved = saved;
+    while (CanUndo() && mGroupCount > n) DropOldestGroup();
+    if (n < 1) Clear(mRedoList);
 }
 
 void CommandManager::ClearHistory() {

@@ -48,7 +48,7 @@ public:
     void MarkSaved();
 
     int32_t GetHistoryLimit() const { return mHistoryLimit; }
-    void SetHistoryLimit(int32_t n);  // clears the history
+    void SetHistoryLimit(int32_t n);  // in steps; the oldest go
     void ClearHistory();              // counts as saved then: for an open document call SetModifiedOutsideHistory
     void DropOldestGroup();
 

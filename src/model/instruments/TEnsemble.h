@@ -99,7 +99,7 @@ public:
     bool IsUndoRedoActive() const { return mUndoRedoActive; }
     bool IsEdit(EventContext ctx) const { return mIsEdit || (ctx == kGuiContext && mUndoRedoActive); }
     int32_t GetHistoryLimit() const;
-    void SetHistoryLimit(int32_t n);  // clears the history
+    void SetHistoryLimit(int32_t n);
     void SetSelectedToDefault();
 
     // ---- Module updates

@@ -430,6 +430,7 @@ TEST(CoreCellThreads, AnyEditsInsideAndAroundACellShareOneHistory) {
         TSModul* sources[] = {doc.Add("Sawtooth", doc.instrument), doc.Add(ModuleType::kKnob, doc.instrument)};
         doc.Hear(cell);
         CommandManager& manager = *doc.ensemble.mCommandManager;
+        manager.ClearHistory();
         manager.SetHistoryLimit(1000);
         const auto state = [&] { return doc.Describe() + Describe(RootOf(cell)); };
         std::vector<std::string> states = {state()};

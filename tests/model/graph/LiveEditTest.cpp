@@ -382,6 +382,7 @@ TEST(LiveEdits, UndoGivesBackWhatAnyTypeHasSet) {
         doc.ensemble.UpdateModulesFull();
         doc.Heard();
         const std::string before = doc.Save();
+        doc.ensemble.mCommandManager->ClearHistory();
         doc.ensemble.mCommandManager->SetHistoryLimit(100);
         for (int32_t i = 0; i < module->mNumInPorts; ++i)
             if (module->mppInPort[i]->IsEvent()) doc.Wire(doc.Constant(0.5f, instrument), 0, module, i);

@@ -127,6 +127,22 @@ TEST_F(History, KnowsWhenTheFileHoldsWhatIsShown) {
     EXPECT_FALSE(manager.IsAtSavedState());
 }
 
+TEST_F(History, ANewLimitKeepsTheLatestSteps) {
+    for (char letter : {'a', 'b', 'c'}) Do(letter);
+    manager.Undo();
+    manager.SetHistoryLimit(1);
+    EXPECT_EQ(manager.GetUndoName(), "b");
+    manager.Redo();
+    EXPECT_EQ(text, "abc");
+    manager.SetHistoryLimit(2);
+    manager.Undo();
+    EXPECT_FALSE(manager.CanUndo());
+    EXPECT_EQ(manager.GetRedoName(), "c");
+    manager.SetHistoryLimit(0);
+    EXPECT_FALSE(manager.CanRedo());
+    EXPECT_EQ(fate, "a~b~c~");
+}
+
 TEST_F(History, WithoutAHistoryEditsStillHappen) {
     manager.SetHistoryLimit(0);
     RunGroup(manager, "Group", [&] { Do('a'); });
