@@ -78,6 +78,17 @@ void SetUserLibraryFolder(const FileName& folder) {
     ZA::SDE::GetMacroFolders().user = sUser.folders[kCoreMacroFolder];
 }
 
+void MoveUserLibrary(const FileName& folder) {
+    const Library before = sUser;
+    SetUserLibraryFolder(folder);
+    for (int32_t i = 0; i < kNumLibraryKinds; ++i) {
+        const bool isChosenByItself = i == kAudioFolder || i == kImportFolder || i == kTableFolder;
+        if (!isChosenByItself || sLastFolders[i] == before.folders[i]) sLastFolders[i] = sUser.folders[i];
+    }
+    ZA::SDE::GetMacroFolders().lastUsed = sLastFolders[kCoreMacroFolder];
+    GlobalSettings().WriteString("UserContentDir", folder.GetFolder());
+}
+
 const FileName& GetSystemLibraryFolder() { return sFactory.root; }
 const FileName& GetUserLibraryFolder() { return sUser.root; }
 const FileName& GetFactoryFolder(int32_t kind) { return sFactory.folders[kind]; }

@@ -22,6 +22,8 @@ void LoadLibraryFolders();  // from the settings; without one the library lies b
 void SaveLibraryFolders();
 void SetSystemLibraryFolder(const ZA::GP::FileName& folder);
 void SetUserLibraryFolder(const ZA::GP::FileName& folder);
+// The user has chosen it: file dialogs start there, except for what the preferences name by itself.
+void MoveUserLibrary(const ZA::GP::FileName& folder);
 const ZA::GP::FileName& GetSystemLibraryFolder();
 const ZA::GP::FileName& GetUserLibraryFolder();
 ZA::GP::FileName GetTemplateEnsemble();  // what a new document begins with

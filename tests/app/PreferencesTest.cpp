@@ -1,6 +1,6 @@
 // The preferences and the about box in the running program.
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "app/Folders.h"
 #include "app/about/AboutDialog.h"
@@ -75,9 +75,12 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
     using Page = PrefDirectoriesForm;
     const TestFolder folder;
     folder.Write("Mine/Letter");
+    folder.Write("Songs/New.ens");
     folder.Write("editor");
     {
         RunningProgram program;
+        for (const int32_t kind : {kEnsembleFolder, kImportFolder})
+            program.App().RememberLastFolder(folder.Path("Songs\\New.ens"), kind);
         InPreferences(program, PrefsManager::kDirectories, [&] {
             const auto type = [&](int32_t id, const std::string& text) {
                 auto* field = program.FindControl<ZA::PVX::TextEditControl>(FormId::kPreferencesDirectories, id);
@@ -94,6 +97,9 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
             program.display.Answer(platform::DialogRequest::kFolder, 0, folder.Path());
             program.Click(program.FindControl(FormId::kPreferencesDirectories, Page::kChooseTables));
         });
+        program.Choose(Command::kSaveAs);
+        EXPECT_THAT(program.display.asked.back().text, testing::StartsWith(folder.Path("Mine\\Ensembles\\")));
+        EXPECT_EQ(GetLastFolder(kImportFolder).GetPath(), folder.Path("Songs\\")) << "chosen by itself";
         program.App().RememberLastFolder(folder.Path("Kick.wav"), DocumentHost::kSampleFolder);
     }
     RunningProgram program(RunningProgram::kWithLastSettings);

@@ -121,8 +121,7 @@ void PrefDirectoriesForm::SetPath(ControlId field, const FileName& path) {
             mLibraryChanged = true;
             break;
         case kUser:
-            SetUserLibraryFolder(path);
-            GlobalSettings().WriteString("UserContentDir", path.GetFolder());
+            MoveUserLibrary(path);
             mLibraryChanged = true;
             break;
         case kEditor: SetEditorPath(path); break;
