@@ -45,6 +45,12 @@ std::string TOSCPortManager::GetStartError() const {
            "\nPlease choose another Local Port in the OSC settings.";
 }
 
+bool TOSCPortManager::Run(bool isOn, int32_t port) {
+    if (!isOn || port != mLocalPort) Stop();
+    mLocalPort = port;
+    return !isOn || start();
+}
+
 void TOSCPortManager::Stop() {
     mHears = false;
     if (IsRunning() && mOnLeave) mOnLeave(nullptr);

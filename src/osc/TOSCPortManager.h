@@ -36,6 +36,7 @@ public:
     bool IsConfigured() const { return mConfigured; }
     bool start();
     std::string GetStartError() const;  // for the user, when start has failed
+    bool Run(bool isOn, int32_t port);  // starts anew on another port
     void Stop();
     void Leave(const OscTarget& target);                                                 // the user has deleted it
     void SetHost(const std::string& identifier, const std::string& host, int32_t port);  // it may be somewhere else now

@@ -157,8 +157,8 @@ bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) 
     }
     if (event != kChanged) return false;
     switch (controlId) {
-        case kActivate: Switch(kActivate).GetValue() ? ApplyLocalSettings() : mManager.Stop(); break;
-        case kApplyLocal: ApplyLocalSettings(); break;
+        case kApplyLocal: Switch(kActivate).SetValue(true); [[fallthrough]];
+        case kActivate: ApplyLocalSettings(); break;
         case kApplyRemote: ApplyRemoteHost(); break;
         case kEdit: EditSelectedHost(); break;
         case kDelete: DeleteSelectedHost(); break;
@@ -176,12 +176,12 @@ bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) 
     return true;
 }
 
-void OscSetupForm::ApplyLocalSettings() {
+bool OscSetupForm::ApplyLocalSettings() {
     mManager.SetLocalIdentifier(Text(kLocalIdentifier).GetText());
-    mManager.mLocalPort = GetPort(kLocalPort);
-    const bool started = mManager.start();
+    const bool isDone = mManager.Run(Switch(kActivate).GetValue(), GetPort(kLocalPort));
     RefreshLocal();
-    if (!started) ShowTextMessageOk(mManager.GetStartError());
+    if (!isDone) ShowTextMessageOk(mManager.GetStartError());
+    return isDone;
 }
 
 void OscSetupForm::ApplyRemoteHost() {

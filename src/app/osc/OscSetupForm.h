@@ -52,6 +52,7 @@ public:
     void Uninitialize() override;
     bool HandleEvent(int event, void* data) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
+    bool ApplyLocalSettings();  // false when the port can't be opened: the user is told
 
 private:
     enum MasterItem : int32_t { kFollowNobody, kFollowClock, kFollowHost };
@@ -74,7 +75,6 @@ private:
     Lamp UpdateTimeLamp(const OscClockSync::Status& status);
     static bool OnTargetsChanged(void* form, const OscTargetTable& table);
 
-    void ApplyLocalSettings();
     void ApplyRemoteHost();
     void EditSelectedHost();
     void DeleteSelectedHost();

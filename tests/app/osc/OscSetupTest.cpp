@@ -29,13 +29,13 @@ protected:
         mProgram.reset();
         mProgram = std::make_unique<RunningProgram>(RunningProgram::kWithLastSettings);
     }
-    // Opens the window from the menu, does this in it, and presses OK.
-    void InWindow(const std::function<void()>& steps) {
+    // Opens the window from the menu, does this in it, and presses OK or another button.
+    void InWindow(const std::function<void()>& steps, int32_t button = OscSetupDialog::kOk) {
         bool wasOpen = false;
         mProgram->display.Then([&] {
             wasOpen = mProgram->FindWindow("OSC Setup");
             steps();
-            mProgram->Click(mProgram->FindControl(FormId::kOscButtons, OscSetupDialog::kOk));
+            mProgram->Click(mProgram->FindControl(FormId::kOscButtons, button));
         });
         ASSERT_TRUE(mProgram->Choose(Command::kShowOscSettings));
         EXPECT_TRUE(wasOpen);
@@ -116,6 +116,52 @@ TEST_F(OscSetupThreads, SwitchesOscOnForThisRunAndTheNext) {
     Restart();
     EXPECT_EQ(mProgram->LastMessage(), "");
     EXPECT_FALSE(Osc().IsRunning());
+}
+
+TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWas) {
+    const auto findPort = [] { return OscPeer().Address().port; };
+    const int32_t first = findPort();
+    InWindow([&] {
+        SetPort(Id::kLocalPort, first);
+        Press(Id::kActivate);
+        AddHost("Desk", 9000);
+    });
+    const int32_t second = findPort();
+    InWindow([&] { SetPort(Id::kLocalPort, second); });
+    EXPECT_EQ(Osc().GetOpenPort(), second);
+
+    const std::function<void()> changes[] = {
+        [&] { Press(Id::kActivate); },
+        [&] {
+            SetPort(Id::kLocalPort, findPort());
+            Press(Id::kApplyLocal);
+            EXPECT_NE(Osc().GetOpenPort(), second);
+        },
+        [&] {
+            SetPort(Id::kLocalPort, mPeer.Address().port);
+            mProgram->Click(mProgram->FindControl(FormId::kOscButtons, OscSetupDialog::kOk));
+            EXPECT_THAT(mProgram->LastMessage(), HasSubstr(" is used"));
+            EXPECT_FALSE(Get(Id::kActivate).GetValue());
+        },
+        [&] {
+            Enter(Id::kLocalIdentifier, "other");
+            Press(Id::kApplyLocal);
+            Press(Id::kClockMaster);
+            AddHost("Lights", 9001);
+            AddHost("Desk", 9001);
+            Get<ValueEditControl>(Id::kTimeOffset).SetValue(ControlValue::FromInt(20), true);
+            EXPECT_EQ(Osc().GetTimeOffset(), 0.02);
+        },
+    };
+    const std::string identifier = Osc().GetLocalIdentifier();
+    for (const auto& change : changes) {
+        InWindow(change, OscSetupDialog::kCancel);
+        EXPECT_EQ(Osc().GetOpenPort(), second);
+        EXPECT_EQ(Osc().GetLocalIdentifier(), identifier);
+        EXPECT_EQ(Osc().GetNetSyncState(), NetSyncOff);
+        EXPECT_EQ(Osc().GetTimeOffset(), 0);
+        InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9000;"); });
+    }
 }
 
 TEST_F(OscSetupThreads, EditsHostsAndRoles) {
