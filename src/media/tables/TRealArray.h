@@ -105,10 +105,10 @@ public:
     const BaseCommand* madeAfter = nullptr;  // a copy: the last step of the history then; only compared
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
-    // The table of a file, shared when the ensemble has it already; it becomes the module's, if one is given. A file
-    // that has changed is read again, and all its modules follow, unless they have drawn in it: their table gets
-    // another name. Null when it can't be loaded: the user is told.
-    static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble = nullptr);
+    // The table of a file becomes the module's, shared when the ensemble has it already. A file that has changed is
+    // read again, and all its modules follow, unless they have drawn in it: their table gets another name. A module
+    // that has drawn in the table itself loads it anew. Null when it can't be loaded: the user is told.
+    static TRealArray* LoadForModule(const ZA::GP::FileName& name, TSModul* module);
     static TRealArray* OpenForModule(TSModul* module);  // asks for the file; null when cancelled
     bool Reload(TSModul* module);
     bool LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h);
@@ -144,6 +144,8 @@ private:
     void Follow(TRealArray& read);
     void TakeFreeName();
 
+    static std::unique_ptr<TRealArray> ReadFile(const ZA::GP::FileName& name, TEnsemble* ensemble,
+                                                TSModul* module = nullptr);
     bool LoadFile(const ZA::GP::FileName& name, TSModul* module);
     bool LoadTable(const ZA::GP::FileName& name);
     bool LoadText(const ZA::GP::FileName& name);

@@ -26,16 +26,6 @@ bool IsSound(const ZA::GP::FileKind* kind) {
     return kind == GetStandardFileKind(ZA::GP::kWavKind) || kind == GetStandardFileKind(ZA::GP::kAiffKind);
 }
 
-// Keeps a table that was loaded only to be copied from, unless a module has it.
-struct Borrowed {
-    explicit Borrowed(TRealArray* table) : table(table) {}
-    ~Borrowed() {
-        if (table && table->clients.empty()) delete table;
-    }
-    Borrowed(const Borrowed&) = delete;
-    TRealArray* table;
-};
-
 }  // namespace
 
 // ---- The stored form: byte order, 0, version, sizes, range, step, default, display, three zeros, units, cells
@@ -192,31 +182,37 @@ bool TRealArray::OpenIntoRegion(int32_t x0, int32_t w, int32_t y0, int32_t h) {
     return AskForFile(*ensemble->mApp, name) && LoadIntoRegion(name, x0, w, y0, h);
 }
 
-TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module, TEnsemble* ensemble) {
-    if (!ensemble) ensemble = module->mpEnsemble;
+std::unique_ptr<TRealArray> TRealArray::ReadFile(const ZA::GP::FileName& name, TEnsemble* ensemble, TSModul* module) {
+    auto loaded = std::make_unique<TRealArray>(ensemble);
+    loaded->mFile = platform::GetFileInfo(name.GetPath());
+    if (!loaded->LoadFile(name, module)) {
+        TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).ShowOk();
+        return nullptr;
+    }
+    loaded->fileName = name;
+    loaded->changed = loaded->unsaved = false;
+    return loaded;
+}
+
+TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* module) {
     const platform::FileInfo file = platform::GetFileInfo(name.GetPath());
-    TRealArray* table = FindByPath(name.GetPath(), *ensemble);
+    TRealArray* table = FindByPath(name.GetPath(), *module->mpEnsemble);
+    const bool isDrawn = table && (table->unsaved || table->changed);
+    if (isDrawn && table == module->mpTable) return table->Reload(module) ? table : nullptr;
     if (!table || (file.exists && file != table->mFile)) {
-        auto loaded = std::make_unique<TRealArray>(ensemble);
-        if (!loaded->LoadFile(name, module)) {
-            TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).ShowOk();
-            return nullptr;
-        }
-        loaded->fileName = name;
-        loaded->mFile = file;
-        loaded->changed = loaded->unsaved = false;
-        if (!module) return loaded.release();  // only to be copied from
+        std::unique_ptr<TRealArray> loaded = ReadFile(name, module->mpEnsemble, module);
+        if (!loaded) return nullptr;
         if (table && table->data == loaded->data) {
             table->mFile = file;
             table->changed = table->unsaved = false;
-        } else if (table && !table->unsaved && !table->changed) {
+        } else if (table && !isDrawn) {
             table->Follow(*loaded);
         } else {
             if (table) table->TakeFreeName();
             table = loaded.release();
         }
     }
-    if (module) table->AttachTo(module);
+    table->AttachTo(module);
     return table;
 }
 
@@ -292,16 +288,15 @@ void TRealArray::Follow(TRealArray& read) {
 }
 
 bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {
-    const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
+    const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
     // Only now: a cancelled dialog or a file that can't be read must not cost the undo of the last edit.
-    if (!loaded.table || !SaveUndo()) return false;
+    if (!loaded || !SaveUndo()) return false;
     if (!IsSound(name.GetKind())) {
-        const Borrowed source(loaded.table == this ? CopyRegion(0, sizeX, 0, sizeY) : nullptr);
-        Paste(source.table ? *source.table : *loaded.table, x0, w, y0, h);
+        Paste(*loaded, x0, w, y0, h);
         return true;
     }
     // Sounds run on from row to row.
-    const std::vector<float> samples(loaded.table->data.begin(), loaded.table->data.begin() + loaded.table->sizeX);
+    const std::vector<float>& samples = loaded->data;
     size_t next = 0;
     for (int32_t y = y0; y < y0 + h; ++y) {
         for (int32_t x = x0; x < x0 + w && next < samples.size(); ++x, ++next) {
@@ -312,10 +307,8 @@ bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_
 }
 
 bool TRealArray::AppendRows(const ZA::GP::FileName& name) {
-    const Borrowed loaded(LoadForModule(name, nullptr, ensemble));
-    if (!loaded.table || !SaveUndo()) return false;
-    const Borrowed source(loaded.table->CopyRegion(0, loaded.table->sizeX, 0, loaded.table->sizeY));
+    const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
+    if (!loaded || !SaveUndo()) return false;
     const int32_t oldRows = sizeY;
-    if (!source.table || !ResizeKeep(std::max(sizeX, source.table->sizeX), oldRows + source.table->sizeY)) return false;
-    return Paste(*source.table, 0, 0, oldRows, 0);
+    return ResizeKeep(std::max(sizeX, loaded->sizeX), oldRows + loaded->sizeY) && Paste(*loaded, 0, 0, oldRows, 0);
 }

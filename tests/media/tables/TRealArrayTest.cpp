@@ -289,6 +289,16 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     EXPECT_EQ(table->data, (Cells{1, 2}));
     EXPECT_EQ(table->fileName.GetFileName(), "a_2.txt");
 
+    TRealArray& own = *module->mpTable;
+    for (const bool isWhole : {true, false}) {
+        own.Fill(8, 0, 1, 0, 1);
+        EXPECT_TRUE(isWhole ? TRealArray::LoadForModule(Name("a.txt"), module) == &own
+                            : own.LoadIntoRegion(Name("a.txt"), 0, 1, 0, 1));
+        EXPECT_EQ(own.data, (Cells{6})) << "chosen for the table that was drawn in";
+        ASSERT_TRUE(own.Undo());
+        EXPECT_EQ(own.data, (Cells{8}));
+    }
+
     table->SaveToFile(Name("a.txt"));
     EXPECT_EQ(module->mpTable->fileName.GetFileName(), "a_2.txt") << "its own file is gone";
 
