@@ -43,10 +43,18 @@ TEST(DesktopDevices, ListsWhatTheServerHasWithoutTheEchoesOfItsOutputs) {
         runs = waitpid(server, nullptr, WNOHANG) == 0;
     }
     const bool isStuck = runs && kill(server, SIGSTOP) == 0 && platform::ListDesktopDevices().isStuck;
+    bool isFound = false;  // though it is never quick enough for who waits
+    for (int tries = 0; runs && !isFound && tries < 100; ++tries) {
+        kill(server, SIGCONT);
+        usleep(10000);
+        kill(server, SIGSTOP);
+        isFound = !platform::ListDesktopDevices().isStuck;
+    }
     for (const auto& [name, value] : variables) unsetenv(name);
     if (!runs) GTEST_SKIP() << "PulseAudio can't be started here";
     kill(server, SIGKILL);
     waitpid(server, nullptr, 0);
+    EXPECT_TRUE(isFound) << "A slow network is no reason to stay silent.";
     EXPECT_TRUE(isStuck) << "Whoever opens a device shall not wait for a server that has stopped.";
     EXPECT_THAT(DescribeDevices(devices.outputs), testing::ElementsAre("a=Studio", "b=Stage"));
     EXPECT_THAT(DescribeDevices(devices.inputs), testing::ElementsAre("c=Microphone"));

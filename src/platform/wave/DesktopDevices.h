@@ -14,7 +14,8 @@ struct DesktopDevices {
     bool isStuck = false;  // a server is there but doesn't answer: opening a device would wait half a minute for it
 };
 
-// Waits a second for an answer, the first time longer, and only a moment after that was in vain.
+// GUI thread. Waits some seconds for an answer. When that was in vain, the question goes on, and who asks again waits
+// only a moment: a window stays alive beside a server that hangs, and a slow one is found however long it takes.
 DesktopDevices ListDesktopDevices();
 
 }  // namespace platform
