@@ -26,6 +26,7 @@ public:
     // Starts what was chosen last, or what the machine offers first. False when nothing can be played through.
     bool RestoreDeviceSettings();
     int32_t SaveDeviceSettings();  // -1 without an audio device
+    bool LeaveSilence();           // where there was no sound device but there is one now
     // Once in a while on the GUI thread: does what the devices asked for, and takes back one that was gone.
     void ServeDevices();
 
@@ -110,7 +111,6 @@ private:
     int32_t mLatency = 10;  // milliseconds
     int32_t mInputLatency = 10;
     std::unique_ptr<DeviceResetHandler> mpResetHandler;
-    bool mIsStandIn = false;     // the silent device plays because a first start found no other
     std::string mMissingDevice;  // to go back to when it is there again
     bool mMissingDeviceFailed = false;
     bool mIsInSetup = false;

@@ -25,6 +25,9 @@ std::string NameOf(int32_t device) {
     return name.c_str();
 }
 
+// What plays where there is nothing else. That is nobody's choice.
+bool IsSilent(int32_t device) { return device >= 0 && NameOf(device).ends_with(platform::kSilentOutputName); }
+
 std::string InQuotes(const std::string& name) { return '"' + WithoutDriverMark(name) + '"'; }
 
 // A stored channel or port; anything else than a slot's number is none.
@@ -78,7 +81,6 @@ bool DeviceBridge::AcquireAudioDevice(int32_t device, bool on) {
     if (on) SetDeviceCallback(device, AudioDeviceCallback, this, this);
     mAudioDevice = on ? device : -1;
     mMissingDevice.clear();
-    mIsStandIn = false;
     return true;
 }
 
@@ -179,7 +181,6 @@ bool DeviceBridge::RestoreDeviceSettings() {
     const std::string stored = ReadSetting("AudioDevice");
     if (stored.empty()) {
         if (!StartAnyDevice()) return false;
-        mIsStandIn = NameOf(mAudioDevice).ends_with(platform::kSilentOutputName);
         SaveDeviceSettings();
         return true;
     }
@@ -196,6 +197,14 @@ bool DeviceBridge::RestoreDeviceSettings() {
         GetClient()->OnDeviceMessage(("The sound device " + InQuotes(stored) + " isn't there. " + now).c_str());
     }
     return plays;
+}
+
+bool DeviceBridge::LeaveSilence() {
+    if (!IsSilent(mAudioDevice)) return false;
+    if (FindNewDevices() > 0) ReadAudioDeviceList(mAudioDevices);
+    if (GetClient()) GetClient()->OnDeviceMessage("");
+    RestoreDeviceSettings();
+    return !IsSilent(mAudioDevice);
 }
 
 bool DeviceBridge::StartStoredDevice(int32_t device) {
@@ -220,7 +229,7 @@ bool DeviceBridge::StartAnyDevice() {
         setup.device = device;
         setup.rate = GetDeviceSampleRate(device);
         if (!StartDevice(setup)) continue;
-        if (GetClient() && NameOf(device).ends_with(platform::kSilentOutputName)) {
+        if (GetClient() && IsSilent(device)) {
             GetClient()->OnDeviceMessage("There is no sound device: playing in silence.");
         }
         return true;
@@ -317,24 +326,27 @@ void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
 
 int32_t DeviceBridge::SaveDeviceSettings() {
     // What plays in place of a missing device isn't the user's choice.
-    if (mAudioDevice < 0 || mIsStandIn || !mMissingDevice.empty()) return -1;
-    std::map<std::string, int32_t> numbers = {
-        {SettingName("SampleRate"), GetDeviceSampleRate(mAudioDevice)},
-        {SettingName("Latency"), mLatency},
-        {SettingName("InputLatency"), GetDeviceInputLatency(mAudioDevice)},
-    };
+    if (mAudioDevice < 0 || !mMissingDevice.empty()) return -1;
+    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
+    const bool isChoice = !IsSilent(mAudioDevice);
+    std::map<std::string, int32_t> numbers;
     for (int32_t i = 0; i < kNumSlots; ++i) {
         const std::string number = std::to_string(i);
-        numbers[SettingName("OutputChannel " + number)] = mOutputMap[i];
-        numbers[SettingName("InputChannel " + number)] = mInputMap[i];
         numbers[SettingName("MidiOutPort " + number)] = mMidiOutputs[i];
         numbers[SettingName("MidiInPort " + number)] = mMidiInputs[i];
+        if (!isChoice) continue;
+        numbers[SettingName("OutputChannel " + number)] = mOutputMap[i];
+        numbers[SettingName("InputChannel " + number)] = mInputMap[i];
     }
-    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
+    if (isChoice) {
+        numbers[SettingName("SampleRate")] = GetDeviceSampleRate(mAudioDevice);
+        numbers[SettingName("Latency")] = mLatency;
+        numbers[SettingName("InputLatency")] = GetDeviceInputLatency(mAudioDevice);
+        InputDeviceEntry input;
+        WriteSetting("AudioDevice", NameOf(mAudioDevice));
+        WriteSetting("AudioInputDevice", GetActiveInputDevice(mAudioDevice, input) == 0 ? std::string(input.name) : "");
+    }
     GlobalSettings().WriteInts(numbers);
-    WriteSetting("AudioDevice", NameOf(mAudioDevice));
-    InputDeviceEntry input;
-    WriteSetting("AudioInputDevice", GetActiveInputDevice(mAudioDevice, input) == 0 ? std::string(input.name) : "");
     return 0;
 }
 

@@ -126,14 +126,23 @@ TEST_F(DeviceBridgeThreads, AfterAPauseComesWhatItLeaves) {
 }
 
 TEST_F(DeviceBridgeThreads, AStartWithoutSoundIsNoChoice) {
-    struct NoCard : TestWaves {
-        std::vector<std::string> GetOutputs() override { return {platform::kSilentOutputName}; }
-    } none;
+    struct LateServer : TestWaves {
+        std::vector<std::string> GetOutputs() override { return names; }
+        int32_t GetDesktopOutput() override { return names.size() == 1 ? -1 : 2; }
+        std::vector<std::string> names{platform::kSilentOutputName};
+    } waves;
     Player player;
     player.Open(nullptr);
+    DeviceBridge& bridge = *player.GetBridge();
     EXPECT_TRUE(player.RestoreDeviceSettings());
-    player.GetBridge()->SaveDeviceSettings();  // as at the program's end
+    EXPECT_FALSE(bridge.LeaveSilence());
+    bridge.SaveDeviceSettings();  // as at the program's end
     EXPECT_EQ(Stored("AB AudioDevice"), "");
+
+    waves.names = {platform::kSilentOutputName, "Card", "Desktop"};
+    EXPECT_TRUE(bridge.LeaveSilence());
+    EXPECT_EQ(Stored("AB AudioDevice"), "MME Desktop");
+    EXPECT_FALSE(bridge.LeaveSilence());
 }
 
 TEST_F(DeviceBridgeThreads, OffersOnlyRatesThatTheClientCanUse) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/wave/WaveSystem.h"
+
 namespace {
 
 constexpr int32_t kNoDriver = -1000;
@@ -20,6 +22,11 @@ bool AsioDevice::IsPresent() {
     if (mpDriver && !mIsLost) return true;
     mpDriver.reset();  // a server that has ended has to be left before another can be found
     return mEntry.open(*this) != nullptr;
+}
+
+// Without the desktop's sound it may have the cards to itself.
+DriverDevice::Rank AsioDevice::GetRank() {
+    return platform::WaveSystem::Get().GetDesktopOutput() < 0 && IsPresent() ? kCardServer : kNotUnasked;
 }
 
 int32_t AsioDevice::Acquire(bool on) {

@@ -13,6 +13,7 @@ public:
     int32_t Prime(bool on) override;
     bool IsPrimed() const override { return mIsStreaming; }
     bool IsPresent() override;
+    Rank GetRank() override;
 
 private:
     void OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) override;

@@ -171,8 +171,12 @@ int32_t IsDevicePrimed(int32_t id) {
 
 int32_t GetDefaultDevice(int32_t* id) {
     if (!sServer) return 0;
-    const DriverDevice* preferred = sServer->list.findPreferred ? sServer->list.findPreferred() : nullptr;
-    *id = preferred ? preferred->mId : 0;
+    DriverDevice::Rank highest = DriverDevice::kNotUnasked;
+    *id = 0;
+    for (const auto& device : sServer->list.devices) {
+        const DriverDevice::Rank rank = device->GetRank();
+        if (rank > highest) highest = rank, *id = device->mId;
+    }
     return 0;
 }
 

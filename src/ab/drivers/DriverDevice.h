@@ -124,6 +124,10 @@ public:
     virtual bool IsPresent() { return true; }
     virtual bool CanStart() { return IsPresent(); }  // and nothing else has taken it
 
+    // The first of the highest rank plays when nothing was chosen.
+    enum Rank : int32_t { kNotUnasked, kSilence, kCard, kCardServer, kDesktop };
+    virtual Rank GetRank() { return kNotUnasked; }
+
     int32_t mId = 0;
     MidiRing* mpMidiRing = nullptr;  // the server's
     BlockCallback mBlockCallback = nullptr;

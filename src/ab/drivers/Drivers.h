@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -11,8 +10,7 @@ class WinMidiDevice;
 // and the MIDI device the place where its callback stands.
 struct DriverDevices {
     std::vector<std::unique_ptr<DriverDevice>> devices;
-    WinMidiDevice* midi = nullptr;                 // one of the devices
-    std::function<DriverDevice*()> findPreferred;  // what to play through when nothing was chosen
+    WinMidiDevice* midi = nullptr;  // one of the devices
 };
 
 DriverDevices CreateDriverDevices();

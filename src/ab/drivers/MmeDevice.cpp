@@ -21,6 +21,11 @@ MmeDevice::MmeDevice(int32_t output, const std::string& outputName) : WaveDevice
 
 MmeDevice::~MmeDevice() { MmeDevice::Acquire(false); }
 
+DriverDevice::Rank MmeDevice::GetRank() {
+    if (mOutputDevice == platform::WaveSystem::Get().GetDesktopOutput()) return kDesktop;
+    return mName.ends_with(platform::kSilentOutputName) ? kSilence : kCard;
+}
+
 // The same length under two names: in milliseconds and in frames.
 void MmeDevice::AddLengths(const char* latency, const char* bufferSize, int32_t& frames) {
     AddNumber(

@@ -7,6 +7,7 @@ class MmeDevice : public WaveDevice {
 public:
     MmeDevice(int32_t output, const std::string& outputName);
     ~MmeDevice() override;
+    Rank GetRank() override;
 
 private:
     class StreamThread : public ZA::GP::Thread {

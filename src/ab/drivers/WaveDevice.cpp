@@ -29,9 +29,9 @@ InputDeviceEntry MakeEntry(int32_t device, const std::string& name) {
 WaveDevice::WaveDevice(DriverType type, int32_t output, const std::string& outputName)
     : DriverDevice(kDeviceClassAudio),
       mType(type),
-      mOutputDevice(output),
       mPrefix(type == kMme ? "MME " : "DS "),
-      mName(mPrefix + outputName) {
+      mName(mPrefix + outputName),
+      mOutputDevice(output) {
     AddProperties();
 }
 

@@ -38,6 +38,8 @@ protected:
     Property& AddWhenAcquired(const char* name, Property property);  // it answers nothing otherwise
 
     const DriverType mType;
+    const std::string mPrefix;
+    const std::string mName;
     const int32_t mOutputDevice;
     int32_t mInputDevice = -1;
     int32_t mSampleRate = 44100;
@@ -56,8 +58,6 @@ private:
     int32_t SetPorts(const void* buffer, int32_t size, bool setActive);
     int32_t SetInputDevice(const void* buffer, int32_t size);
 
-    const std::string mPrefix;
-    const std::string mName;
     std::vector<int32_t> mRates;
     bool mIsAcquired = false;
     std::vector<float> mFloats;

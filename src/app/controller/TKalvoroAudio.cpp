@@ -47,7 +47,9 @@ bool TKalvoro::IsAudioRunning() const { return mpAudioBridge && mpAudioBridge->I
 
 void TKalvoro::ToggleAudio() {
     if (!mpEnsemble || mpEnsemble->mIsMutedForCompiling) return;
-    if (IsAudioRunning()) {
+    // Where the sound server has started after the program, it is found now.
+    const bool isHeardNow = mpAudioBridge && mpAudioBridge->GetBridge()->LeaveSilence();
+    if (IsAudioRunning() && !isHeardNow) {
         SuspendAudio();
         mpEnsemble->mSentNotes.EndAll(kGuiContext);
     } else {

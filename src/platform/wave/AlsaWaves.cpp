@@ -250,7 +250,10 @@ public:
 
     std::vector<std::string> GetOutputs() override { return AddAll(); }
     std::vector<std::string> GetInputs() override { return AddCards(SND_PCM_STREAM_CAPTURE, mInputs); }
-    bool HasDesktopOutput() override { return mOutputs[0].address == kDesktop; }
+    int32_t GetDesktopOutput() override {
+        const auto found = std::ranges::find(mOutputs, kDesktop, &AlsaDevice::address);
+        return found == mOutputs.end() ? -1 : static_cast<int32_t>(found - mOutputs.begin());
+    }
     WaveAbilities GetOutputAbilities(int32_t device) override {
         return GetAbilities(mOutputs, device, SND_PCM_STREAM_PLAYBACK);
     }
@@ -292,9 +295,11 @@ private:
 
     // Answers the outputs. The server's inputs come with them: inputs are asked for too often to connect every time.
     std::vector<std::string> AddAll() {
+        const DesktopDevices served = ListDesktopDevices();
+        // ALSA looks for the server only when it reads its settings.
+        if (!served.outputs.empty() && GetDesktopOutput() < 0) snd_config_update_free_global();
         AddDesktop(SND_PCM_STREAM_PLAYBACK, mOutputs);
         AddDesktop(SND_PCM_STREAM_CAPTURE, mInputs);
-        const DesktopDevices served = ListDesktopDevices();
         AddServed(served.outputs, SND_PCM_STREAM_PLAYBACK, mOutputs);
         AddServed(served.inputs, SND_PCM_STREAM_CAPTURE, mInputs);
         return AddCards(SND_PCM_STREAM_PLAYBACK, mOutputs);

@@ -44,7 +44,7 @@ public:
     // A device keeps its number; those that were plugged in meanwhile come at the end.
     virtual std::vector<std::string> GetOutputs() = 0;
     virtual std::vector<std::string> GetInputs() = 0;
-    virtual bool HasDesktopOutput() { return false; }  // then it is the first, and mixes what all programs play
+    virtual int32_t GetDesktopOutput() { return -1; }  // which mixes what all programs play; -1: there is none
     virtual WaveAbilities GetOutputAbilities(int32_t device) = 0;
     virtual WaveAbilities GetInputAbilities(int32_t device) = 0;
 
