@@ -57,7 +57,10 @@ public:
     void HearEveryButton() { mHearsEveryButton = true; }
     void SetGrab(InputGrab* grab);
     // Keys that are down may be notes: for whoever takes the keyboard now, they count when they are pressed again.
-    void IgnoreHeldKeys() { mPressedKeys.clear(); }
+    void IgnoreHeldKeys() {
+        mKeyTranslated = mKeyTranslated && mPressedKeys.empty();
+        mPressedKeys.clear();
+    }
     InputGrab* GetGrab() const { return mGrab; }
     void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
 

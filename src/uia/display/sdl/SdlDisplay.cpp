@@ -76,6 +76,21 @@ void OnEndSignal(int number) {
     raise(number);
 }
 
+// When the keyboard moves from one of our windows to another, SDL takes every key for let go. A held one would end its
+// note, and go on as if it were pressed anew. So we take that back: right after this event SDL asks the X server, and
+// reports those that have gone up.
+int KeepHeldKeys(void*, SDL_Event* news) {
+    const auto takeBack = [](void*, SDL_Event* event) {
+        const SDL_Scancode key = event->key.keysym.scancode;
+        if (event->type != SDL_KEYUP || key >= SDL_SCANCODE_LCTRL) return 1;  // SDL looks for Ctrl and the like itself
+        const_cast<uint8_t*>(SDL_GetKeyboardState(nullptr))[key] = SDL_PRESSED;
+        return 0;
+    };
+    if (news->type == SDL_WINDOWEVENT && news->window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+        SDL_FilterEvents(takeBack, nullptr);
+    return 1;
+}
+
 class SdlWindow final : public NativeWindow {
 public:
     SdlWindow(SdlDisplay& display, uint32_t style, const TRect& rect, bool placed, NativeWindow* owner);
@@ -229,6 +244,7 @@ public:
         for (const int number : kEndSignals) {
             if (signal(number, OnEndSignal) == SIG_IGN) signal(number, SIG_IGN);  // as whoever started us wants it
         }
+        if (!mIsWayland) SDL_AddEventWatch(KeepHeldKeys, nullptr);
         SDL_StartTextInput();
         SDL_EventState(SDL_DROPTEXT, SDL_DISABLE);
     }
