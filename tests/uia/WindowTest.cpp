@@ -153,6 +153,10 @@ TEST(Window, MouseEventsCarryPlaceButtonAndAction) {
     program.display.Move({90, 40});
     program.display.Settle();
     EXPECT_EQ(window.Count(kCaptureLost), 0);
+
+    program.display.Click({90, 40});  // ends what is being typed in it
+    program.display.Settle();
+    EXPECT_EQ(window.Count(kFocusLost), 1);
 }
 
 TEST(Window, OneButtonCountsAtATime) {

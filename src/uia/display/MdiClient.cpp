@@ -293,6 +293,11 @@ bool MdiClient::OnMessage(Message& message) {
                 if (document->GetState() == WindowState::kMinimized) PlaceMinimized(*document);
             }
             return true;
+        case MessageKind::kMouseButton: {
+            // A click on the ground ends what is being typed in a document, which keeps the keyboard.
+            SystemWindow* const focus = Desktop::Get().GetFocus();
+            return focus && message.action != MouseAction::kRelease && focus->Send(MessageKind::kFocusLost);
+        }
         case MessageKind::kGone:
             mFrame->mMdiClient = nullptr;
             mFrame->mMaximizedDocument = nullptr;
