@@ -211,7 +211,8 @@ void HMenu::SendUpdateEvents(HMenu menu, EventTarget* target) {
     }
 }
 
-int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch, const TPoint* screenPoint) {
+int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch, const TPoint* screenPoint,
+                          int32_t fieldHeight) {
     const CountScope depth(trackingDepth);
     platform::Display& display = platform::Desktop::Get().GetDisplay();
     TPoint point;
@@ -227,8 +228,9 @@ int32_t HMenu::TrackPopup(EventTarget* target, WindowBase* window, bool dispatch
     request.kind = platform::DialogRequest::kMenu;
     for (const auto& item : mHandle->items) request.choices.push_back(item.separator ? "-" : item.text);
     const bool answered = display.AnswerDialog(request) && request.confirmed;
+    const TRect beside = {point.x, point.y - fieldHeight, point.x, point.y};
     const int32_t chosen =
-        answered ? request.number : platform::MenuTracker::Track(*mHandle, *window->GetHwnd(), point);
+        answered ? request.number : platform::MenuTracker::Track(*mHandle, *window->GetHwnd(), beside);
     if (chosen == 0) return -1;
     if (dispatch) {
         CommandEventData data{chosen};

@@ -55,8 +55,9 @@ public:
     void EnableItem(int32_t command, bool enabled);
 
     // Shows the menu at a screen point (null: at the pointer) and waits. Answers the chosen command or -1. With
-    // dispatch the target gets it as an event, then the application.
-    int32_t TrackPopup(EventTarget* target, WindowBase* window, bool dispatch, const TPoint* screenPoint);
+    // dispatch the target gets it as an event, then the application. A field that ends at the point stays free.
+    int32_t TrackPopup(EventTarget* target, WindowBase* window, bool dispatch, const TPoint* screenPoint,
+                       int32_t fieldHeight = 0);
 
     // Lets the target, then the application, check and grey the items before the menu is seen.
     static void SendUpdateEvents(HMenu menu, EventTarget* target);

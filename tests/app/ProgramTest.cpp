@@ -182,7 +182,7 @@ TEST_F(Program, PanelSetsFillTheirMenuOneByOne) {
 
 TEST_F(Program, TakesTheSampleRateOfTheToolBar) {
     const size_t other = App().mSampleRates[0] == Document().mSampleRate;
-    mDisplay->Answer(platform::DialogRequest::kMenu, Command::kFirstSampleRate + static_cast<int32_t>(other));
+    mDisplay->Answer(platform::DialogRequest::kMenu, static_cast<int32_t>(other) + 1);
     mDisplay->Click({338, 39});
     Tick();
     EXPECT_EQ(Document().mSampleRate, App().mSampleRates[other]);

@@ -57,7 +57,6 @@ TEST_F(MenuTest, AClickOpensAndTheNextChooses) {
 
 TEST_F(MenuTest, PressDragReleaseChooses) {
     Press({30, 25});
-    Tick(20);
     Move(GetRow(3));
     Release(GetRow(3));
     EXPECT_EQ(button.GetValue(), 3);
@@ -115,11 +114,12 @@ TEST_F(MenuTest, SubmenusOpenUnderThePointerAndKeepOneChoice) {
     EXPECT_EQ(button.GetMenu().FindSelectedMenu(), sub);
     EXPECT_FALSE(button.GetMenu().SelectById(78));
     Move(GetRow(0));
+    Tick(4);
     EXPECT_FALSE(sub->IsOpen());
 }
 
-// Across the entries below its own, in small steps and in large ones.
-TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThereSlantwise) {
+// A hand goes there across the entries beside its own: slowly or quickly, and hardly ever straight.
+TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThere) {
     PopupMenu* const subs[] = {new PopupMenu, new PopupMenu};
     for (int32_t i = 0; i < 6; ++i) subs[0]->AppendItem("Deep", i);
     subs[1]->AppendItem("Other", 9);
@@ -131,59 +131,68 @@ TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThereSlantwise) {
             Tick(1);
         }
     };
-    Click({30, 25});
-    const TPoint start = GetRow(0), below = GetRow(2);
-    for (const int32_t steps : {4, 17, 120}) {
-        for (const int32_t row : {1, 3, 5}) {
-            walk(start, {125, GetRow(row).y}, steps);
-            EXPECT_TRUE(subs[0]->IsOpen()) << steps << " steps to " << row;
+    for (const bool isAtTheRight : {false, true}) {  // there the submenu opens at the left
+        if (isAtTheRight) button.SetRect({210, 20, 290, 36});
+        const TPoint corner = button.GetRect().GetTopLeft();
+        Click(corner);
+        TPoint rows[6];
+        for (int32_t i = 0; i < 6; ++i) rows[i] = GetRow(i) + TPoint{isAtTheRight ? 50 : 0, 0};
+        const TRect list = button.GetMenu().GetRect();
+        const int32_t there = isAtTheRight ? list.left - 5 : list.right + 5;
+        const auto rest = [&](TPoint point) {
+            Move(point);
+            Tick(5);
+        };
+        for (const int32_t steps : {4, 17, 120}) {
+            for (const int32_t row : {1, 3, 5}) {
+                rest(rows[0]);
+                walk(rows[0], {there, rows[row].y}, steps);
+                EXPECT_TRUE(subs[0]->IsOpen()) << steps << " steps to " << row;
+            }
+            rest(rows[0]);
+            walk(rows[0], rows[2], steps);
+            Tick(3);
+            EXPECT_TRUE(subs[1]->IsOpen()) << steps;
         }
-        walk(start, below, steps);  // straight down
-        EXPECT_TRUE(subs[1]->IsOpen()) << steps;
+        rest(rows[0]);
+        walk(rows[0], rows[2], 2);  // it sags
+        walk(rows[2], {there, rows[4].y}, 3);
+        EXPECT_TRUE(subs[0]->IsOpen());
+        Click(rows[3] + TPoint{isAtTheRight ? -45 : 45, 0});  // beside the submenu
+        EXPECT_EQ(button.GetText(), "High");
+        button.SetSelectedIndex(-1);
     }
-    walk(start, {95, GetRow(4).y}, 17);  // past the last row
-    Tick(20);
-    EXPECT_TRUE(subs[0]->IsOpen());
-    walk(start, {60, below.y}, 4);
-    EXPECT_TRUE(subs[0]->IsOpen());
-    Tick(20);  // rests there
-    EXPECT_TRUE(subs[1]->IsOpen());
 }
 
-TEST_F(MenuTest, ASecondClickAtTheSamePlaceOnlyCloses) {
-    button.SetSelectedIndex(2);
-    button.SetPressedFrames(true);  // it keeps the mouse while it is down
-    const TPoint place{30, 30};     // the first row opens there
-    const struct { int32_t held, slip; } clicks[] = {{0, 0}, {0, 2}, {30, 0}};
-    for (const auto& [held, slip] : clicks) {
-        for (const bool opens : {true, false}) {
-            Press(place + TPoint{opens ? 0 : slip, 0});
-            Tick(held);
-            Release(place + TPoint{slip, 0});
-            EXPECT_EQ(button.GetMenu().IsOpen(), opens) << held << ' ' << slip;
-        }
-        EXPECT_EQ(button.GetValue(), 2);
-        Tick(30);
-    }
-    Press(place);
-    Tick(30);
-    Release(place);
-    Key(platform::kEscape);
-    Click({250, 180});
-    EXPECT_FALSE(button.GetMenu().IsOpen());  // the button has let the mouse go
-}
-
-// A menu that is higher than its window scrolls.
-TEST_F(MenuTest, LongMenusFitTheWindow) {
+// Wherever the button lies, another click on it closes the list and chooses nothing.
+TEST_F(MenuTest, AListLeavesItsButtonFreeAndShowsTheChoice) {
     std::string items;
     for (int i = 0; i < 100; ++i) items += std::to_string(i) + ",";
     button.SetMenuItems(items);
-    Click({30, 25});
-    EXPECT_EQ(button.GetMenu().GetRect().GetHeight(), 200);
-    Turn({30, 100}, -1000);
-    Tick();
-    Click({30, 190});
-    EXPECT_EQ(button.GetText(), "99");
+    button.SetPressedFrames(true);  // it keeps the mouse while it is down
+    for (const TRect& rect : {TRect{20, 20, 100, 36}, TRect{20, 180, 100, 196}, TRect{20, 20, 100, 180}}) {
+        button.SetRect(rect);
+        button.SetSelectedIndex(70);
+        const TPoint corner = rect.GetBottomRight() - TPoint{1, 1};
+        for (const int32_t held : {0, 30}) {
+            Press(corner);
+            Tick(held);
+            Release(corner + TPoint{0, 5});  // a hand slips
+            ASSERT_TRUE(button.GetMenu().IsOpen());
+            Click(corner - TPoint{3, 3});
+            EXPECT_FALSE(button.GetMenu().IsOpen());
+            EXPECT_EQ(button.GetValue(), 70);
+            Tick(30);
+        }
+        Click(corner);
+        const TRect list = button.GetMenu().GetRect();
+        Click({list.left + 10, (list.top + list.bottom) / 2});
+        EXPECT_EQ(button.GetValue(), 70) << rect.top;
+        Click(corner);
+        Turn(corner, -1000);
+        Click({list.left + 10, list.bottom - 12});
+        EXPECT_EQ(button.GetValue(), 99) << rect.top;
+    }
 }
 
 TEST_F(MenuTest, ContextMenusOpenWhereTheyAreClicked) {

@@ -209,6 +209,20 @@ TEST(Menu, ChoosesWhatIsClickedAndKeepsTheClickThatClosesIt) {
     });
     EXPECT_EQ(menu.TrackPopup(&program.app, &program.frame, false, &point), 1);
 
+    // The click that opens it may slip, and the hand may be gone when that is heard.
+    const auto choose = [&](TPoint released) {
+        program.display.Press(paste, platform::kRightPointerButton);
+        program.display.Settle();
+        program.display.Then([&, released] {
+            program.display.Release(released, platform::kRightPointerButton);
+            program.display.Move(behind);
+        });
+        program.display.Then([&] { program.display.Key(platform::kEscape); });
+        return menu.TrackPopup(&program.app, &program.frame, false, &point);
+    };
+    EXPECT_EQ(choose(paste + TPoint{4, 4}), -1);
+    EXPECT_EQ(choose(paste + TPoint{12, 0}), 1);
+
     program.display.Settle();
     document.buttons.clear();
     program.display.Then([&] { program.display.Click(behind, platform::kRightPointerButton); });

@@ -105,9 +105,8 @@ void SoundCardPage::Offer(ControlId id, const std::vector<T>& entries, const T& 
                           Choose choose) {
     std::vector<std::string> texts;
     for (const T& entry : entries) texts.push_back(getText(entry));
-    const TRect& field = GetControl(id)->GetRect();
     const auto checked = static_cast<int32_t>(std::ranges::find(entries, present) - entries.begin());
-    const int32_t chosen = AskWhich(*this, {field.left, field.bottom}, texts, checked);
+    const int32_t chosen = AskWhich(*this, GetControl(id)->GetRect(), texts, checked);
     if (chosen >= 0 && chosen != checked) choose(entries[chosen]);
 }
 
@@ -201,9 +200,9 @@ void RoutingPage::OfferPorts(int32_t slot) {
     std::vector<std::string> texts;
     for (int32_t port = -1; port < count; ++port) texts.push_back(GetPortText(port));
     const FixColumnListControl& list = *GetControlAs<FixColumnListControl>(kSlots);
-    const TRect cell = list.GetCellRect(slot, 1);
-    const TPoint below = list.GetRect().GetTopLeft() + list.GetScrollPosition() + TPoint{cell.left, cell.bottom};
-    if (const int32_t chosen = AskWhich(*this, below, texts, GetPort(slot) + 1); chosen >= 0)
+    TRect cell = list.GetCellRect(slot, 1);
+    cell.Offset(list.GetRect().GetTopLeft() + list.GetScrollPosition());
+    if (const int32_t chosen = AskWhich(*this, cell, texts, GetPort(slot) + 1); chosen >= 0)
         mSetup.Route(mShowsOutputs, slot, chosen - 1);
 }
 

@@ -64,8 +64,7 @@ void PlayerboxForm::OfferFiles() {
         if (file == mDeck.GetFile()) present = static_cast<int32_t>(names.size());
         names.push_back(file.GetFileName());
     }
-    const TRect& field = GetControl(kFiles)->GetRect();
-    const int32_t chosen = AskWhich(*this, {field.left, field.bottom}, names, present);
+    const int32_t chosen = AskWhich(*this, GetControl(kFiles)->GetRect(), names, present);
     if (chosen >= 0) mDeck.SelectFile(chosen - 1);
 }
 

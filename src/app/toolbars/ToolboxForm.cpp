@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/ChoiceMenu.h"
 #include "app/controller/TKalvoro.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/forms/Window.h"
@@ -125,15 +126,10 @@ bool ToolboxForm::OnControlEvent(int32_t controlId, int32_t event, void* data) {
 }
 
 void ToolboxForm::ShowSampleRates() {
-    HPopupMenu menu;
-    menu.CreatePopup();
-    for (int32_t i = 0; i < static_cast<int32_t>(mpApp->mSampleRates.size()); ++i) {
-        const bool isPresent = mpApp->mSampleRates[i] == mpApp->GetEnsemble()->mSampleRate;
-        menu.InsertItem(-1, std::to_string(mpApp->mSampleRates[i]).c_str(), Command::kFirstSampleRate + i,
-                        isPresent ? HMenu::kChecked : 0);
-    }
-    TPoint point = {mpSampleRateButton->GetRect().left, mpSampleRateButton->GetRect().bottom};
-    PointToScreen(point);
-    const int32_t command = menu.TrackPopup(nullptr, mpWindow, false, &point);
-    if (command >= Command::kFirstSampleRate) SendCommand(command);
+    const auto& rates = mpApp->mSampleRates;
+    std::vector<std::string> texts;
+    for (const auto rate : rates) texts.push_back(std::to_string(rate));
+    const auto present = std::ranges::find(rates, mpApp->GetEnsemble()->mSampleRate) - rates.begin();
+    const int32_t chosen = AskWhich(*this, mpSampleRateButton->GetRect(), texts, static_cast<int32_t>(present));
+    if (chosen >= 0) SendCommand(Command::kFirstSampleRate + chosen);
 }

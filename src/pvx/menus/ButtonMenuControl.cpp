@@ -70,7 +70,7 @@ bool ButtonMenuControl::OpenMenu(void* data) {
     mMenu.SetId(mId);
     if (mMenu.GetItemCount() == 0) return SwitchControl::HandleEvent(kMouseButton, data);
     mMenu.SetMinimumWidth(mRect.GetWidth());
-    mMenu.Open(mRect.left, mRect.top, mForm, true, false);
+    mMenu.Open(mRect, mForm, true, false);
     return SwitchControl::HandleEvent(kMouseButton, data);
 }
 

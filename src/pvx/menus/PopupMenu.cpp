@@ -10,6 +10,7 @@
 #include "pvx/forms/ManagerContainer.h"
 #include "uia/Events.h"
 #include "uia/Picture.h"
+#include "uia/display/MenuPlace.h"
 #include "uia/display/MenuPointer.h"
 
 namespace ZA::PVX {
@@ -195,27 +196,23 @@ Size PopupMenu::GetContentSize() const {
 
 int32_t PopupMenu::GetScrollRange() const { return std::max(GetContentSize().height - mItemArea.GetHeight(), 0); }
 
-void PopupMenu::Layout(int32_t x, int32_t y) {
+void PopupMenu::Layout(const TRect& beside) {
     const Form* form = GetRoot()->mForm;
     const Size bounds = form ? form->GetSize() : Size{INT32_MAX / 2, INT32_MAX / 2};
     const Size content = GetContentSize();
-    int32_t width = content.width + 2 * kInset + kShadow;
-    int32_t height = content.height + 2 * kInset + kShadow;
-    mScrollBarShown = false;
-    for (int32_t limit : {mMaximumHeight == -1 ? INT32_MAX : mMaximumHeight, bounds.height}) {
-        if (limit >= height) continue;
-        height = limit;
-        mScrollBarShown = true;
-    }
-    if (mScrollBarShown) width += kBarWidth + kInset;
-    if (mFixedWidth != -1) width = mFixedWidth;
-    width = std::min(std::max(width, mMinimumWidth), bounds.width);
-    x = std::max(std::min(x, bounds.width - width), 0);
-    y = std::max(std::min(y, bounds.height - height), 0);
-    mOpenRect = {x, y, x + width, y + height};
-    mItemArea = {x + kInset, y + kInset, mOpenRect.right - kInset, mOpenRect.bottom - kInset - kShadow};
+    const int32_t height = content.height + 2 * kInset + kShadow;
+    const auto place = [&](int32_t barWidth) {
+        const int32_t width = std::max(content.width + 2 * kInset + kShadow + barWidth, mMinimumWidth);
+        mOpenRect = platform::PlaceMenu(width, height, beside, mRoot, {0, 0, bounds.width, bounds.height});
+    };
+    place(0);
+    mScrollBarShown = mOpenRect.GetHeight() < height;
+    if (mScrollBarShown) place(kBarWidth + kInset);
+    mItemArea = {mOpenRect.left + kInset, mOpenRect.top + kInset, mOpenRect.right - kInset,
+                 mOpenRect.bottom - kInset - kShadow};
     if (mScrollBarShown) mItemArea.right -= kInset + kBarWidth;
-    mScrollY = 0;
+    const int32_t rows = mItemArea.GetHeight() / GetItemHeight();
+    mScrollY = std::clamp((rows / 2 - mSelected) * GetItemHeight(), -GetScrollRange(), 0);  // the choice is in sight
 }
 
 PopupMenu* PopupMenu::FindMenuAt(TPoint point) {
@@ -243,21 +240,18 @@ void PopupMenu::InvalidateOpenArea() {
 
 // Opening and closing.
 
-void PopupMenu::Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool takeFocus) {
+void PopupMenu::Open(TRect beside, Form* hostForm, bool overlay, bool takeFocus) {
     if (!mRoot && gOpenMenu && gOpenMenu != this) gOpenMenu->CloseTree();
-    mReleaseGuard = kReleaseGuard;
-    if (!mRoot) gPointer.Open();
     FormManager* manager = overlay ? FindFormManager(hostForm) : nullptr;
     if (manager) {
-        TPoint point = {x, y};
-        hostForm->PointToWindow(point);
-        x = point.x;
-        y = point.y;
+        TPoint corner = beside.GetTopLeft();
+        hostForm->PointToWindow(corner);
+        beside.Offset(corner - beside.GetTopLeft());
         manager->ShowOverlayControl(this);
     }
     mOverlayShown = manager != nullptr;
     mOpener = hostForm;
-    Layout(x, y);
+    Layout(beside);
     mOpen = true;
     mHighlighted = mSelected;
     PopupMenu* root = GetRoot();
@@ -311,14 +305,12 @@ void PopupMenu::TellClosing(int event, void* data) {
 bool PopupMenu::HandleEvent(int event, void* data) {
     switch (event) {
         case kTimer:
-            if (mReleaseGuard > 0) --mReleaseGuard;
             if (mOpen && gPointer.IsCrossing()) MoveTo(gPointer.GetPoint());  // it may have come to rest
             return false;
         case kMouseButton: {
             const auto& button = *static_cast<const MouseButtonEventData*>(data);
             const TPoint point = {button.x, button.y};
-            if (button.action == kRelease) return mReleaseGuard <= 0 && ReleaseAt(point, data);
-            mReleaseGuard = 0;
+            if (button.action == kRelease) return ReleaseAt(point, data);
             if (button.button == kLeftButton) return LeftPress(point, data);
             return button.button == kRightButton && OpenAt(point, kRightClick);
         }
@@ -338,16 +330,14 @@ bool PopupMenu::HandleEvent(int event, void* data) {
 
 bool PopupMenu::OpenAt(TPoint point, int32_t mode) {
     if (gOpenMenu || (mOpenMode != mode && mOpenMode != kAnyClick)) return false;
-    Open(point.x, point.y, nullptr, false, true);
+    Open({point.x, point.y, point.x, point.y}, nullptr, false, true);
     return true;
 }
 
 bool PopupMenu::LeftPress(TPoint point, void* data) {
     if (!mOpen) return OpenAt(point, kLeftClick);
     PopupMenu* menu = FindMenuAt(point);
-    const bool isDouble = static_cast<const MouseButtonEventData*>(data)->action == kDoubleClick;
-    // A second click at the same place is for the button, not for the item that covers it.
-    if (!menu || gPointer.IsWhereOpened(isDouble ? gPointer.kSlip : 0)) {
+    if (!menu) {
         CloseTree();
         TellClosing(kMouseButton, data);
         return true;
@@ -372,7 +362,9 @@ bool PopupMenu::LeftPress(TPoint point, void* data) {
 bool PopupMenu::ReleaseAt(TPoint point, void* data) {
     if (!mOpen) return false;
     if (std::exchange(gDragged, nullptr)) return true;
-    if (gPointer.IsWhereOpened()) return false;  // whose press opened it waits for this
+    TPoint screen = point;
+    PointToScreen(screen);
+    if (gPointer.IsWhereOpened(screen)) return false;  // whose press opened it waits for this
     if (PopupMenu* const menu = FindMenuAt(point)) Choose(menu, menu->GetIndexAt(point), data);
     return true;
 }
@@ -413,7 +405,8 @@ bool PopupMenu::MoveTo(TPoint point) {
     menu->mHighlighted = index;
     if (item && item->submenu) {
         const int32_t top = menu->mOpenRect.top + kInset + menu->mScrollY + menu->GetItemHeight() * index;
-        item->submenu->Open(menu->mOpenRect.right + 1, top, nullptr, false, false);
+        const TRect row = {menu->mOpenRect.left, top, menu->mOpenRect.right + 1, top + menu->GetItemHeight()};
+        item->submenu->Open(row, nullptr, false, false);
     }
     InvalidateOpenArea();
     return true;

@@ -63,9 +63,7 @@ public:
     void SetHighlightsText(bool on) { mLook.highlightsText = on; }
     void SetColours(uint32_t background, uint32_t highlight, uint32_t shadow, uint32_t frame);
     void SetOpenMode(int32_t mode) { mOpenMode = mode; }
-    void SetFixedWidth(int32_t width) { mFixedWidth = width; }  // -1: as wide as the texts
     void SetMinimumWidth(int32_t width) { mMinimumWidth = width; }
-    void SetMaximumHeight(int32_t height) { mMaximumHeight = height; }
 
     int32_t GetSelectedIndex() const { return mSelected; }  // the last choice; -1 when there is none
     void SetSelectedIndex(int32_t index) { mSelected = index >= 0 && index < GetItemCount() ? index : -1; }
@@ -73,8 +71,8 @@ public:
     PopupMenu* FindSelectedMenu();  // this or the submenu that holds the selected item
     void ClearHighlight();
 
-    // With a host form the menu shows over its window; else over its own form.
-    virtual void Open(int32_t x, int32_t y, Form* hostForm, bool overlay, bool takeFocus);
+    // With a host form the menu shows over its window; else over its own form. It leaves free what it opens beside.
+    virtual void Open(TRect beside, Form* hostForm, bool overlay, bool takeFocus);
     virtual void Close(bool forget);
     bool IsOpen() const { return mOpen; }
     const Form* GetOpener() const { return mOverlayShown ? mOpener : nullptr; }  // while it lies over the window
@@ -89,7 +87,6 @@ public:
     virtual ZA::UIA::Size GetContentSize() const;
 
 private:
-    static constexpr int32_t kReleaseGuard = 7;  // the release of the click that opened the menu doesn't choose
     static constexpr int32_t kRowExtra = 2;
     static constexpr int32_t kInset = 4;
     static constexpr int32_t kMarkWidth = 3;
@@ -109,7 +106,7 @@ private:
     void ForEachMenu(Visit visit);  // this one and all below
     PopupMenu* FindMenuAt(TPoint point);
     int32_t GetIndexAt(TPoint point) const;
-    void Layout(int32_t x, int32_t y);
+    void Layout(const TRect& beside);
     TRect GetThumbRect() const;
     void InvalidateOpenArea();
     void CloseTree();
@@ -128,11 +125,8 @@ private:
     void DrawScrollBar(ZA::UIA::Picture& picture) const;
     void DrawItem(ZA::UIA::Picture& picture, int32_t index, int32_t top) const;
 
-    int32_t mReleaseGuard = 0;
     PopupMenu* mRoot = nullptr;  // of a submenu: the top menu
-    int32_t mFixedWidth = -1;
     int32_t mMinimumWidth = -1;
-    int32_t mMaximumHeight = -1;
     bool mOverlayShown = false;
     const Form* mOpener = nullptr;
     int32_t mScrollY = 0;

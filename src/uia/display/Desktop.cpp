@@ -717,7 +717,7 @@ void Desktop::ShowSystemMenu(SystemWindow& window, TPoint screen) {
         add("&Close", kCloseItem, true);
     }
     if (menu.items.empty()) return;
-    const int32_t chosen = MenuTracker::Track(menu, window, screen);
+    const int32_t chosen = MenuTracker::Track(menu, window, {screen.x, screen.y, screen.x, screen.y});
     if (chosen == 0 || window.mDestroyed) return;
     switch (chosen) {
         case kRestore: window.SetState(WindowState::kNormal); break;

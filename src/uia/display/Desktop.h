@@ -67,6 +67,7 @@ public:
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
     bool IsPressDragged() const { return mLastPress.isDragged; }
+    TPoint GetPressPoint() const { return mLastPress.point; }  // on the screen; none that a system menu has taken
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
 

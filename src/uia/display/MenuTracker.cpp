@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "uia/display/Look.h"
+#include "uia/display/MenuPlace.h"
 #include "uia/display/MenuText.h"
 #include "uia/display/VirtualKey.h"
 
@@ -34,7 +35,8 @@ public:
         params.style =
             SystemWindow::kMenu | SystemWindow::kPassive | SystemWindow::kTopmost | SystemWindow::kTranslucent;
         params.parent = &owner;
-        params.rect = Place(beside, submenu);
+        params.rect = PlaceMenu(mWidth, mContentHeight + 2 * kMargin + kShadow, beside, submenu,
+                                Desktop::Get().GetDisplay().GetWorkAreaNear(beside.GetTopLeft()));
         params.placed = true;
         mWindow = SystemWindow::Create(params, *this);
         if (mWindow) mWindow->Show(true, false);
@@ -68,7 +70,7 @@ public:
     TRect GetItemOnScreen(int32_t item) const {
         TRect rect = GetPlace(size_t(item));
         rect.Offset(mWindow->GetRect().GetTopLeft());
-        return {mWindow->GetRect().left, rect.top - kMargin, mWindow->GetRect().right - kShadow, rect.bottom};
+        return {mWindow->GetRect().left + 2, rect.top - kMargin, mWindow->GetRect().right - kShadow - 2, rect.bottom};
     }
 
     void Step(int32_t by) {
@@ -142,18 +144,6 @@ private:
         }
         mWidth = left + kMargin + kShadow;
         mContentHeight = rows * kRowHeight;
-    }
-
-    TRect Place(const TRect& beside, bool submenu) const {
-        const TRect area = Desktop::Get().GetDisplay().GetWorkAreaNear(beside.GetTopLeft());
-        const int32_t height = std::min(mContentHeight + 2 * kMargin + kShadow, area.GetHeight());
-        int32_t left = submenu ? beside.right - 2 : beside.left;
-        int32_t top = submenu ? beside.top : beside.bottom;
-        if (left + mWidth > area.right) left = submenu ? beside.left - mWidth + 2 : area.right - mWidth;
-        if (top + height > area.bottom) top = submenu ? area.bottom - height : beside.top - height;
-        left = std::max(left, area.left);
-        top = std::clamp(top, area.top, std::max(area.top, area.bottom - height));
-        return {left, top, left + mWidth, top + height};
     }
 
     int32_t GetInnerHeight() const {
@@ -251,7 +241,6 @@ MenuTracker::MenuTracker(SystemWindow& owner) : mOwner(owner), mOuter(tracking) 
     Desktop& desktop = Desktop::Get();
     desktop.CancelModes();
     desktop.SetGrab(this);
-    mPointer.Open();
 }
 
 MenuTracker::~MenuTracker() {
@@ -276,10 +265,10 @@ void MenuTracker::Wait() {
     });
 }
 
-int32_t MenuTracker::Track(SystemMenu& menu, SystemWindow& owner, TPoint screen) {
+int32_t MenuTracker::Track(SystemMenu& menu, SystemWindow& owner, const TRect& beside) {
     const Desktop::Hold hold;
     MenuTracker tracker(owner);
-    tracker.Open(menu, {screen.x, screen.y, screen.x, screen.y}, false);
+    tracker.Open(menu, beside, false);
     tracker.Wait();
     return tracker.mChosen;
 }
@@ -381,7 +370,7 @@ void MenuTracker::OnPointer(const InputEvent& event) {
         if (!isButton) return;
         if (event.pressed) {
             mPressed = true;
-        } else if (level == mPopups.size() && (mPressed || !mPointer.IsWhereOpened())) {
+        } else if (level == mPopups.size() && (mPressed || !mPointer.IsWhereOpened(event.point))) {
             Choose(popup.GetHot());
         }
         return;

@@ -10,8 +10,9 @@ namespace platform {
 // Shows a menu with its submenus and waits until something is chosen.
 class MenuTracker final : private InputGrab {
 public:
-    // The command chosen, 0 for none. The owner is told of every menu that opens (kMenuOpening).
-    static int32_t Track(SystemMenu& menu, SystemWindow& owner, TPoint screen);
+    // The command chosen, 0 for none. Opens beside a place on the screen. The owner is told of every menu that opens
+    // (kMenuOpening).
+    static int32_t Track(SystemMenu& menu, SystemWindow& owner, const TRect& beside);
     // The menus of a window's menu bar, starting with one item.
     static void TrackBar(SystemWindow& window, int32_t item, bool byKeyboard);
     static bool IsTracking();

@@ -335,11 +335,11 @@ TEST_F(ControlViews, AnICSendConnectsAndDisconnectsWhatIsChosen) {
     Start();
     const auto choose = [&] {
         Tick(20);
-        const TPoint button = Find(send) + TPoint{0, 6}, submenu = button + TPoint{60, 0};
+        const TPoint button = Find(send) + TPoint{0, 6}, entry = button + TPoint{10, 18},
+                     submenu = entry + TPoint{50, 0};
         Click(button);
         Tick(10);
-        for (const TPoint point : {button + TPoint{10, 0}, submenu})
-            Do([&](auto& display) { display.Move(kWindow + point); });
+        for (const TPoint point : {entry, submenu}) Do([&](auto& display) { display.Move(kWindow + point); });
         Click(submenu);
         return fader->mpParamX->receiver && !fader->mpParamX->receiver->peers.empty();
     };

@@ -380,8 +380,9 @@ void ChoiceField::Open() {
         item.checked = int32_t(i) == mChosen;
     }
     if (menu.items.empty()) return;
-    const int32_t chosen =
-        MenuTracker::Track(menu, *box->GetWindow(), box->GetWindow()->ClientToScreen({rect.left, rect.bottom}));
+    TRect field = rect;
+    field.Offset(box->GetWindow()->ClientToScreen({}));
+    const int32_t chosen = MenuTracker::Track(menu, *box->GetWindow(), field);
     if (chosen > 0) Choose(chosen - 1);
 }
 

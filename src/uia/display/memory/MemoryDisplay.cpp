@@ -130,6 +130,7 @@ MemoryDisplay::Window* MemoryDisplay::FindMain() {
 // --- The script
 
 void MemoryDisplay::Move(TPoint point) {
+    mPointer = point;
     InputEvent event;
     event.kind = InputKind::kPointerMoved;
     event.point = point;
@@ -148,7 +149,7 @@ void MemoryDisplay::Press(TPoint point, int32_t button) {
 
 // A hand that rests since the press sends no move.
 void MemoryDisplay::Release(TPoint point, int32_t button) {
-    if ((mEvents.empty() ? mPointer : mEvents.back().point) != point) Move(point);
+    if (mPointer != point) Move(point);
     InputEvent event;
     event.kind = InputKind::kButton;
     event.point = point;
@@ -317,7 +318,6 @@ bool MemoryDisplay::NextEvent(InputEvent& event, int32_t timeout) {
         case InputKind::kButton:
         case InputKind::kWheel:
         case InputKind::kFilesDropped:
-            mPointer = event.point;
             event.window = FindAt(event.point);
             if (event.kind != InputKind::kButton) break;
             if (event.pressed) {
