@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "app/properties/PropertiesProgram.h"
+#include "app/toolbars/ToolboxForm.h"
 #include "engine/EngineHold.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
@@ -13,12 +14,15 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/InstrData.h"
 #include "model/records/PanelStyles.h"
+#include "model/records/TArrayViewParams.h"
+#include "resources/FormIds.h"
 #include "support/ProjectFiles.h"
 #include "support/TestFolder.h"
 #include "support/sound/MediaPatch.h"
 #include "support/sound/OscPeer.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
+#include "views/base/SetLabelCmd.h"
 #include "views/panel/InstrHeaderForm.h"
 #include "views/panel/InstrView.h"
 
@@ -59,6 +63,53 @@ TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloaded
     program.ChooseAt(middle, Command::kTableReload);
     EXPECT_EQ(module->mpTable->data, drawn);
     EXPECT_EQ(program.LastMessage(), "");
+}
+
+TEST_F(PanelControlsThreads, TheLastEditOfATableTakesItsTurnInUndoAndRedo) {
+    TSModul* const module = Insert(ModuleType::kAudioTable);
+    (new TRealArray(&program.Document()))->AttachTo(module);
+    module->mpTable->maxValue = 100;
+    module->mpArrayViewParams->SetMouseMode(TArrayViewParams::kDraw);
+    TSModul* const knob = Insert(ModuleType::kKnob);
+    const TPoint place = program.Find(module);
+    const auto draw = [&](int32_t y) {
+        program.Tick(30);  // no double click
+        program.Click(place - TPoint{0, y});
+        return module->mpTable->data[0];
+    };
+    const std::map<float, char> drawings = {{0, '0'}, {draw(20), '1'}, {draw(40), '2'}};
+    const std::pair<char, const char*> steps[] = {
+        // the gesture; what is drawn, whether the knob has another name, and what the Edit menu offers next
+        {'Z', "1 - &Undo|&Redo Table Edit"},
+        {'Z', "1 - &Undo|&Redo Table Edit"},  // the first drawing can't be taken back; no older edit is meant
+        {'Y', "2 - &Undo Table Edit|&Redo"},
+        {'e', "2 e &Undo Label|&Redo"},
+        {'Z', "2 - &Undo Table Edit|&Redo Label"},
+        {'b', "1 - &Undo|&Redo Table Edit"},
+        {'Y', "2 - &Undo Table Edit|&Redo Label"},
+        {'Y', "2 e &Undo Label|&Redo"},
+        {'Z', "2 - &Undo Table Edit|&Redo Label"},
+        {'k', "2 - &Undo Table Edit|&Redo Label"},
+        {'Z', "1 - &Undo Insert Module|&Redo Table Edit"},  // whoever has turned elsewhere means the document
+        {'e', "1 e &Undo Label|&Redo"},
+        {'Z', "1 - &Undo Insert Module|&Redo Label"},
+    };
+    for (const auto& [gesture, expected] : steps) {
+        switch (gesture) {
+            case 'e': program.History().Execute(new SetLabelCmd(knob, "Edited")); break;
+            case 'b': program.Click(program.FindControl(FormId::kToolbar, ToolboxForm::kUndo)); break;
+            case 'k': program.Click(program.Find(knob)); break;
+            default: program.Key(gesture, platform::kCtrlDown);
+        }
+        const auto read = [&](int32_t command) {
+            const std::string text = program.GetMenuItem(command).text;
+            return text.substr(0, text.find('\t'));
+        };
+        std::string state = {drawings.at(module->mpTable->data[0]), ' ', knob->mName == TStr("Edited") ? 'e' : '-',
+                             ' '};
+        state += read(Command::kUndo) + "|" + read(Command::kRedo);
+        EXPECT_EQ(state, expected) << "after " << gesture;
+    }
 }
 
 TEST_F(PanelControlsThreads, AnInstrumentThatIsDroppedOnAListGoesToThePanelBehindIt) {

@@ -371,8 +371,6 @@ public:
     bool DoCommand(int32_t command, int32_t phase, int32_t& result) override;
     bool HandleMainWindowDrop(int event, void* data);
     void OpenRecentFile(int32_t index);
-    void UndoLast();
-    void RedoLast();
     void ToggleMidiLearn() override;
     void ToggleProtection();
     void ToggleAutomaticLayout() override;

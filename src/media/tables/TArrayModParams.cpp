@@ -6,7 +6,6 @@
 #include "engine/AudioEngine.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
@@ -95,18 +94,16 @@ const TRealArray* TArrayModParams::GetUndoCopy() const {
     return mOwner->mpTable && mOwner->mpTable->HasUndo() ? mOwner->mpEnsemble->tableUndoCopy : nullptr;
 }
 
-bool TArrayModParams::Undo() {
-    if (!mReplaced) return mOwner->mpTable && mOwner->mpTable->Undo();
-    const bool wasUndone = mReplaced->isUndone;
-    TRealArray::Enter(std::move(mReplaced))->AttachTo(mOwner);
-    if (mReplaced) mReplaced->isUndone = !wasUndone;
-    return true;
+bool TArrayModParams::IsNext(bool redo) const {
+    const TRealArray* const copy = GetUndoCopy();
+    return copy && copy->IsNext(redo);
 }
 
-bool TArrayModParams::StepByKey(bool redo) {
-    const TRealArray* const copy = GetUndoCopy();
-    if (!copy || copy->madeAfter != mOwner->mpEnsemble->mCommandManager->GetLastStep()) return false;
-    if (copy->isUndone == redo) Undo();
+bool TArrayModParams::Undo() {
+    if (!mReplaced) return mOwner->mpTable && mOwner->mpTable->Undo();
+    const bool wasUndone = mReplaced->IsUndone();
+    TRealArray::Enter(std::move(mReplaced))->AttachTo(mOwner);
+    if (mReplaced) mReplaced->SetUndone(!wasUndone);
     return true;
 }
 

@@ -29,10 +29,10 @@ public:
 
     // "Table Undo" takes back the last edit of the cells, or gives back the table that the module had before.
     bool HasUndo() const { return GetUndoCopy(); }
+    bool IsNext(bool redo) const;  // in the document's Undo or Redo, since nothing was edited later
     bool Undo();
-    bool StepByKey(bool redo);  // false when the document was edited later: its history is meant
-    void KeepForUndo();         // the present table, before another one takes its place
-    void ForgetReplacement();   // the cells have been edited since
+    void KeepForUndo();        // the present table, before another one takes its place
+    void ForgetReplacement();  // the cells have been edited since
     void ReleaseTable();
 
     // The part of the module's record that belongs to its table.

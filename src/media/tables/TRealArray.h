@@ -101,8 +101,10 @@ public:
     bool SaveUndo();
     bool Undo();
     bool HasUndo() const;
-    bool isUndone = false;                   // a copy: the next time does it again
-    const BaseCommand* madeAfter = nullptr;  // a copy: the last step of the history then; only compared
+    // Of a copy, among the steps of the document's history.
+    bool IsNext(bool redo) const;
+    void SetUndone(bool on);
+    bool IsUndone() const { return mIsUndone; }
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
     // The table of a file becomes the module's, shared when the ensemble has it already. A file that has changed is
@@ -153,4 +155,6 @@ private:
 
     platform::FileInfo mFile;      // as it was when the cells were read or saved
     bool mUndoesSettings = false;  // an undo copy: a file has replaced more than the cells
+    bool mIsUndone = false;
+    int32_t mLastStep = 0, mNumSteps = 0;  // of the document's history then
 };

@@ -51,7 +51,7 @@ TRealArray* TRealArray::CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h)
     copy->changed = changed;
     copy->unsaved = unsaved;
     copy->mFile = mFile;
-    copy->madeAfter = ensemble->mCommandManager->GetLastStep();
+    copy->SetUndone(false);
     return copy.release();
 }
 
@@ -177,11 +177,23 @@ bool TRealArray::SaveUndo() {
 
 bool TRealArray::HasUndo() const { return ensemble->tableUndoCopy && ensemble->tableUndoOwner == this; }
 
+void TRealArray::SetUndone(bool on) {
+    mIsUndone = on;
+    mLastStep = ensemble->mCommandManager->GetLastNumber();
+    mNumSteps = ensemble->mCommandManager->mNumRecorded;
+}
+
+// As with the document's own steps, a new one leaves nothing to be done again.
+bool TRealArray::IsNext(bool redo) const {
+    const CommandManager& history = *ensemble->mCommandManager;
+    return mIsUndone == redo && mLastStep == history.GetLastNumber() && (!redo || mNumSteps == history.mNumRecorded);
+}
+
 bool TRealArray::Undo() {
     if (!HasUndo()) return false;
     TRealArray& copy = *ensemble->tableUndoCopy;
     if (copy.mUndoesSettings || copy.data != data) ensemble->MarkChanged();
-    copy.isUndone = !copy.isUndone;
+    copy.SetUndone(!copy.mIsUndone);
     const int32_t x = sizeX, y = sizeY;
     {
         const EnsembleLock lock(*ensemble, kGuiContext);

@@ -38,6 +38,7 @@ public:
     const std::string& GetName() const { return mName; }
     void SetName(const std::string& name) { mName = name; }
 
+    int32_t mNumber = 0;  // of all that were ever recorded
     int32_t mRecordLevel = 0;
     int32_t mGroupMark = kAlone;
     uint32_t mUpdateFlags;

@@ -196,6 +196,7 @@ bool CommandManager::Record(BaseCommand* command) {
             throw BadInitCmdException();
         }
     }
+    command->mNumber = ++mNumRecorded;
     command->mRecordLevel = mRecordDepth;
     mUndoList.push_back(command);
     if (command->mGroupMark == BaseCommand::kAlone) mEnsemble->SetModified(true);

@@ -35,7 +35,7 @@ public:
     void Redo();
     bool CanUndo() const { return !mUndoList.empty(); }
     bool CanRedo() const { return !mRedoList.empty(); }
-    const BaseCommand* GetLastStep() const { return mUndoList.empty() ? nullptr : mUndoList.back(); }
+    int32_t GetLastNumber() const { return mUndoList.empty() ? 0 : mUndoList.back()->mNumber; }
     bool IsUndoing() const { return mUndoing; }
     bool IsRedoing() const { return mRedoing; }
     bool IsRunning() const { return mRunning || mUndoing || mRedoing; }  // a command, in either direction
@@ -60,6 +60,7 @@ public:
     bool mUndoing = false;
     int32_t mHistoryLimit = 10;
     int32_t mGroupCount = 0;
+    int32_t mNumRecorded = 0;
     uint32_t mPendingUpdates = 0;
     std::list<BaseCommand*> mUndoList;  // oldest first
     std::list<BaseCommand*> mRedoList;  // the last is redone first

@@ -66,6 +66,7 @@ public:
     // Shown itself, whatever its parents are.
     bool IsVisible() const { return mVisible; }
     bool IsSeen() const;
+    bool IsActive() const;  // a document: among the others
     void Show(bool visible, bool activate = true);
     void Enable(bool enabled) { mEnabled = enabled; }
     bool IsEnabled() const { return mEnabled; }
@@ -148,7 +149,6 @@ private:
     SystemWindow(const Params& params, WindowClient& client);
     ~SystemWindow() = default;
 
-    bool IsActive() const;
     void ApplyRect(const TRect& rect, WindowState state);
     void PaintNow();
     void DrawMenuBar(ZA::UIA::Picture& canvas, TPoint at) const;

@@ -59,9 +59,9 @@ void PropertiesForm::Listen(const std::vector<int32_t>& ids) {
 bool PropertiesForm::Dispatcher::OnControlEvent(int32_t id, int32_t event, void* data) {
     if (event == kTypingUndone && page.mpTarget) {  // the field forgets it when it is left, but Redo has it
         TEnsemble& ensemble = *page.mpTarget->mpEnsemble;
-        const BaseCommand* const last = ensemble.mCommandManager->GetLastStep();
+        const int32_t last = ensemble.mCommandManager->GetLastNumber();
         OnControlEvent(id, kChanged, data);
-        if (ensemble.CanUndo() && ensemble.mCommandManager->GetLastStep() != last) ensemble.Undo();
+        if (ensemble.CanUndo() && ensemble.mCommandManager->GetLastNumber() != last) ensemble.Undo();
         return true;
     }
     try {

@@ -25,11 +25,8 @@ void ArrayView::MoveByArrow(bool isUpright, int32_t direction, uint32_t modifier
 
 bool ArrayView::OnKeyDown(const KeyEventData& event) {
     if (!IsProtected()) return Param2DView::OnKeyDown(event);
-    if (!IsSelected()) return false;
+    if (!IsSelected() || !HasData() || IsPressed()) return false;
     const int32_t key = event.key & 0xFFFF;
-    if (event.key == (kCtrl | 'Z') || event.key == (kCtrl | 'Y'))
-        return IsPressed() || mpModule->mpArrayParams->StepByKey(key == 'Y');
-    if (!HasData() || IsPressed()) return false;
     switch (key) {
         case kKeyTab: mParams.ToggleMouseMode(); return true;
         case kKeyArrowLeft:

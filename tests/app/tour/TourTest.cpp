@@ -400,6 +400,7 @@ TEST_P(ModuleTourThreads, EachIsInsertedAndItsMenusAreWorked) {
         EXPECT_TRUE(ShowsTheDocument());
         WorkBox(module);
         if (module->mpCtrlData && !module->IsStructureHolder() && !module->IsCoreCell()) WorkControl(module);
+        Show(instrument);  // at a table, Undo goes no further than what was drawn
         UndoTo(steps);
         ASSERT_EQ(instrument->mNumChildren, 1);
     }

@@ -3,7 +3,6 @@
 
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
-#include "model/instruments/CommandManager.h"
 #include "model/records/TArrayViewParams.h"
 #include "pvx/controls/SwitchControl.h"
 #include "support/MessageBoxes.h"
@@ -12,7 +11,6 @@
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
-#include "views/base/SetLabelCmd.h"
 #include "views/tables/TableProcessingForm.h"
 #include "views/tables/TableSizeForm.h"
 
@@ -76,25 +74,6 @@ TEST_F(TableView, WhatIsDrawnIsHeardAndCanBeTakenBack) {
     EXPECT_EQ(Data(), (Cells{70, 70, 30, 70}));
     EXPECT_TRUE(Run(kTableUndo));
     EXPECT_EQ(Data(), (Cells{10, 20, 30, 40}));
-}
-
-TEST_F(TableView, TheKeysForUndoAreItsOwnUntilTheDocumentIsEdited) {
-    const auto press = [&](std::string_view keys) {
-        for (const char key : keys) Do([&](auto& display) { display.Key(key, platform::kCtrlDown); });
-        return Data()[0];
-    };
-    Run(kTableDrawMode);
-    DragWith({}, At(5, 10), At(5, 10));
-    DragWith({}, At(5, 20), At(5, 20));
-    for (const auto& [keys, value] : {std::pair{"Y", 20.0f}, {"Z", 10}, {"ZZ", 10}, {"Y", 20}, {"Y", 20}})
-        EXPECT_EQ(press(keys), value) << keys;
-
-    doc->ensemble.mCommandManager->Execute(new SetLabelCmd(module, "Edited"));
-    EXPECT_EQ(press("Z"), 20);
-    doc->ensemble.Undo();
-    EXPECT_EQ(press("Z"), 10);
-    Click(TPoint{700, 500});
-    EXPECT_EQ(press("Y"), 10) << "the panel's ground has the keys";
 }
 
 TEST_F(TableView, AColourFieldIsPaintedWithAValuePickedFromIt) {
