@@ -83,11 +83,13 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     EXPECT_TRUE(Document().IsUnmodified());
     MakeThree();
     EXPECT_EQ(Rows(), "1a 2b 3c* ");
-    for (const int32_t column : {1, 0, 1}) {  // changed in between, it comes back, and no name is opened
+    // Changed in between, also when it was turned back, it comes back, and no name is opened.
+    for (const auto& [column, turnedTo] : {std::pair{1, 0.9f}, {0, 0.4f}, {1, 0.9f}}) {
         ClickRow(1, column);
         EXPECT_NEAR(Volume(), 0.4, 0.01);
         Type("q");
         SetVolume(0.9f);
+        SetVolume(turnedTo);
     }
     Store(Form::kInsert, "new");
     EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");

@@ -209,8 +209,9 @@ bool SnapshotMainForm::OnListEvent(int32_t event, void* data) {
 void SnapshotMainForm::OnCellPressed(int32_t row, int32_t column, uint32_t modifiers) {
     TInstr& instrument = *GetInstrument();
     const bool isSelected = List().IsRowSelected(row) && List().CountSelected() == 1;
-    const bool opensName = isSelected && column != SnapshotsListControl::kNumber &&
-                           !instrument.DiffersFromSnapshot(instrument.GetCurrentBankNumber(), List().GetSlot(row));
+    const bool isChanged = instrument.mSnapshotModified ||
+                           instrument.DiffersFromSnapshot(instrument.GetCurrentBankNumber(), List().GetSlot(row));
+    const bool opensName = isSelected && !isChanged && column != SnapshotsListControl::kNumber;
     if (modifiers & (kCtrl | kShift) || opensName) return;
     if (Switch(kSelectA).GetValue() || Switch(kSelectB).GetValue()) return;
     if (modifiers & kAlt) instrument.RequestRecallFromWindow();
