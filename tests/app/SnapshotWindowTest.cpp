@@ -168,6 +168,10 @@ TEST_F(SnapshotWindowThreads, FreeGroundIsNotTheEnsemble) {
     EXPECT_EQ(&Shown(), lead);
     DoubleClick(ground);
     EXPECT_EQ(&Shown(), lead);
+    App().InsertModule(Command::Insert(ModuleType::kInstrument), Root(), ViewHost::kInStructure);
+    EXPECT_NE(&Shown(), lead);
+    Choose(Command::kUndo);
+    EXPECT_EQ(&Shown(), lead);
     App().ShowEnsemblePanel();
     Click(find(Root(), {100, 8}));
     EXPECT_EQ(&Shown(), Root()->mpInstr);

@@ -93,15 +93,10 @@ void ModulCreateCommand::ClearIndex() {
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
     KeepShownMacro(mNumberWithout, mNumberWith, [&] { mpModule->mpParent->InsertExistingChild(mpModule, mIndex); });
-    if (mCurrent) mpModule->mpEnsemble->mApp->SetCurrentInstrument(mCurrent);
 }
 
 void ModulCreateCommand::Remove() {
     mOwnsModule = true;
-    mCurrent = mpModule->mpEnsemble->mApp->GetCurrentInstrument();
-    const TSModul* holder = mCurrent ? mCurrent->mModule : nullptr;
-    while (holder && holder != mpModule) holder = holder->mpParent;
-    if (!holder) mCurrent = nullptr;
     if (mIndex < 0) mIndex = mpModule->mpParent->IndexOfChild(mpModule);
     KeepShownMacro(mNumberWith, mNumberWithout, [&] { mpModule->mpParent->RemoveChild(mpModule); });
     mpModule->mStateBits |= TSModul::kOff;

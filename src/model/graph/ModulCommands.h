@@ -18,7 +18,6 @@ protected:
     TSModul* mpModule;
     bool mOwnsModule = false;
     int32_t mIndex;
-    TInstr* mCurrent = nullptr;  // the one that the windows showed when it left, if that is in it
 
 private:
     template <class Edit>

@@ -8,6 +8,7 @@
 #include "model/graph/TOutPort.h"
 #include "model/graph/Wire.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/instruments/TInstr.h"
 
 // The wires at a selected box are highlighted with it.
 static bool IsSelectedAlone(const Wire* wire) {
@@ -21,8 +22,11 @@ DocumentSelection::DocumentSelection(const TSModul& root) {
             if (IsSelectedAlone(module.mppInPort[i]->mpWire)) mItems.push_back({module.mId, i});
     });
     std::ranges::sort(mItems);
-    const TSModul* const shown = root.mpEnsemble->mApp->GetSelectedModule();
+    const DocumentHost& app = *root.mpEnsemble->mApp;
+    const TSModul* const shown = app.GetSelectedModule();
     mShownModuleId = shown ? shown->mId : kModule;
+    const TInstr* const current = app.GetCurrentInstrument();
+    mInstrumentId = current ? current->mModule->mId : kModule;
 }
 
 void DocumentSelection::SelectAgain(TSModul& root) const {
@@ -30,6 +34,8 @@ void DocumentSelection::SelectAgain(TSModul& root) const {
     DocumentHost& app = *root.mpEnsemble->mApp;
     TSModul* const shown = root.FindById(mShownModuleId, TSModul::kAnyKind);
     if (shown && shown != app.GetSelectedModule()) app.SelectModule(shown, false);
+    const TSModul* const current = root.FindById(mInstrumentId, TSModul::kAnyKind);
+    if (current && current->mpInstr != app.GetCurrentInstrument()) app.SetCurrentInstrument(current->mpInstr);
 }
 
 void DocumentSelection::SelectItems(TSModul& root) const {

@@ -5,8 +5,9 @@
 
 #include "model/Forward.h"
 
-// What is selected in structures and on panels, and the module that the properties window shows. The history notes this
-// before every step: undo selects again what the step has deselected, and redo likewise.
+// What is selected in structures and on panels, the module that the properties window shows, and the current
+// instrument. The history notes this before every step: undo selects again what the step has deselected, and redo
+// likewise.
 class DocumentSelection {
 public:
     explicit DocumentSelection(const TSModul& root);
@@ -22,5 +23,5 @@ private:
     void SelectItems(TSModul& root) const;
 
     std::vector<Item> mItems;  // in order
-    int32_t mShownModuleId;
+    int32_t mShownModuleId, mInstrumentId;
 };
