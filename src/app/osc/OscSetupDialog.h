@@ -4,14 +4,13 @@
 #include "pvx/forms/Dialog.h"
 #include "pvx/resources/ResourceManager.h"
 
-// The window around OscSetupForm. That edits the port manager itself, which Cancel has as it was before.
+// The window around OscSetupForm. That edits the port manager itself, and Cancel takes it back.
 class OscSetupDialog : public ZA::PVX::Dialog, public ZA::PVX::ControlListener {
 public:
     enum ControlId : int32_t { kOk = 1, kCancel = 2 };
 
     explicit OscSetupDialog(TOSCPortManager& manager);
     ~OscSetupDialog() override;
-    bool IsConfirmed() const { return mIsConfirmed; }
 
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
@@ -19,7 +18,6 @@ private:
     ZA::PVX::ResourceManager mResources;
     OscSetupForm mSetup;
     ZA::PVX::Form mButtons;
-    bool mIsConfirmed = false;
 };
 
 void ShowOscSetup(ZA::UIA::WindowBase* owner, TOSCPortManager& manager);  // returns when it has been closed

@@ -44,6 +44,26 @@ void OscSetupForm::Initialize() {
     mManager.mTargets.mChangeListeners.Add(OnTargetsChanged, this);
     RefreshLocal();
     RefreshRemote();
+    NoteState();
+}
+
+// Hosts that were applied or have introduced themselves stay; only deleted ones come back.
+void OscSetupForm::NoteState() {
+    std::vector<std::pair<const OscTarget*, OscNetAddress>> hosts;
+    for (const OscTarget* host : mManager.mTargets.CollectActive()) hosts.emplace_back(host, host->GetAddress());
+    mTakeBack = [this, hosts, identifier = mManager.GetLocalIdentifier(), offset = mManager.GetTimeOffset(),
+                 state = mManager.GetNetSyncState(), master = mManager.GetTimeMaster(), isOn = mManager.IsRunning(),
+                 port = mManager.mLocalPort] {
+        for (const auto& [host, address] : hosts)
+            if (!host->IsActive()) mManager.mTargets.Set(host->GetIdentifier(), address);
+        mManager.SetLocalIdentifier(identifier);
+        mManager.SetTimeOffset(offset);
+        if (mManager.GetNetSyncState() != state || mManager.GetTimeMaster() != master) {
+            mManager.SetTimeMaster(master);
+            mManager.SetNetSyncState(state);
+        }
+        if (!mManager.Run(isOn, port)) ShowTextMessageOk(mManager.GetStartError());
+    };
 }
 
 void OscSetupForm::Uninitialize() {
@@ -157,7 +177,10 @@ bool OscSetupForm::OnControlEvent(int32_t controlId, int32_t event, void* data) 
     }
     if (event != kChanged) return false;
     switch (controlId) {
-        case kApplyLocal: Switch(kActivate).SetValue(true); [[fallthrough]];
+        case kApplyLocal:
+            Switch(kActivate).SetValue(true);
+            if (ApplyLocalSettings()) NoteState();
+            break;
         case kActivate: ApplyLocalSettings(); break;
         case kApplyRemote: ApplyRemoteHost(); break;
         case kEdit: EditSelectedHost(); break;

@@ -52,7 +52,8 @@ public:
     void Uninitialize() override;
     bool HandleEvent(int event, void* data) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
-    bool ApplyLocalSettings();  // false when the port can't be opened: the user is told
+    bool ApplyLocalSettings();        // false when the port can't be opened: the user is told
+    std::function<void()> mTakeBack;  // what was done since the window opened or this machine's Apply
 
 private:
     enum MasterItem : int32_t { kFollowNobody, kFollowClock, kFollowHost };
@@ -67,6 +68,7 @@ private:
     int32_t GetPort(ControlId id) const;
     OscTarget* GetSelectedHost() const;
 
+    void NoteState();
     void SetUpHostList();
     void RefreshLocal();
     void RefreshRemote();

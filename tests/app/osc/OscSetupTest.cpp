@@ -118,7 +118,7 @@ TEST_F(OscSetupThreads, SwitchesOscOnForThisRunAndTheNext) {
     EXPECT_FALSE(Osc().IsRunning());
 }
 
-TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWas) {
+TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWasNotApplied) {
     const auto findPort = [] { return OscPeer().Address().port; };
     const int32_t first = findPort();
     InWindow([&] {
@@ -133,8 +133,9 @@ TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWas) {
     const std::function<void()> changes[] = {
         [&] { Press(Id::kActivate); },
         [&] {
+            Press(Id::kActivate);
             SetPort(Id::kLocalPort, findPort());
-            Press(Id::kApplyLocal);
+            Press(Id::kActivate);
             EXPECT_NE(Osc().GetOpenPort(), second);
         },
         [&] {
@@ -145,10 +146,11 @@ TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWas) {
         },
         [&] {
             Enter(Id::kLocalIdentifier, "other");
-            Press(Id::kApplyLocal);
+            Press(Id::kActivate);
             Press(Id::kClockMaster);
-            AddHost("Lights", 9001);
-            AddHost("Desk", 9001);
+            Get<ListControl>(Id::kHosts).SelectRow(0, true, false);
+            Press(Id::kDelete);
+            EXPECT_EQ(Hosts(), "");
             Get<ValueEditControl>(Id::kTimeOffset).SetValue(ControlValue::FromInt(20), true);
             EXPECT_EQ(Osc().GetTimeOffset(), 0.02);
         },
@@ -162,6 +164,16 @@ TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWas) {
         EXPECT_EQ(Osc().GetTimeOffset(), 0);
         InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9000;"); });
     }
+
+    const auto apply = [&] {
+        SetPort(Id::kLocalPort, first);
+        Press(Id::kApplyLocal);
+        AddHost("Desk", 9001);
+        Press(Id::kActivate);
+    };
+    InWindow(apply, OscSetupDialog::kCancel);
+    EXPECT_EQ(Osc().GetOpenPort(), first);
+    InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9001;"); });
 }
 
 TEST_F(OscSetupThreads, EditsHostsAndRoles) {
