@@ -285,6 +285,7 @@ TEST_F(SnapshotWindowThreads, RenamingABankIsUndoneInThatBank) {
     Get<ZA::PVX::TextEditControl>(Form::kBankName).SetText("");
     Store(Form::kBankName, "Live");
     EXPECT_EQ(Get(Form::kBankMenu).GetText(), "2: Live");
+    EXPECT_EQ(Get<ZA::PVX::ButtonMenuControl>(Form::kBankMenu).GetMenu().GetSelectedIndex(), 1);
     Shown().SelectSnapBank(Shown().mBanks[0], false, kGuiContext);  // as MIDI does
     Choose(Command::kUndo);
     EXPECT_EQ(Get(Form::kBankMenu).GetText(), "1: " + before);

@@ -15,6 +15,7 @@ struct MenuTest : FormsTest {
         const int32_t height = button_().GetContentSize().height / button_().GetItemCount();
         return {button_().GetRect().left + 10, button_().GetRect().top + 4 + height * row + height / 2};
     }
+    bool IsHighlighted(TPoint row) { return GetPixel(row - TPoint{6, 0}) == 0xffffff; }  // before its text
     PopupMenu& button_() const { return const_cast<ButtonMenuControl&>(button).GetMenu(); }
 
     ButtonMenuControl& button;
@@ -156,6 +157,7 @@ TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThere) {
         }
         rest(rows[0]);
         walk(rows[0], rows[2], 2);  // it sags
+        EXPECT_TRUE(IsHighlighted(rows[2])) << "what a click would hit";
         walk(rows[2], {there, rows[4].y}, 3);
         EXPECT_TRUE(subs[0]->IsOpen());
         Click(rows[3] + TPoint{isAtTheRight ? -45 : 45, 0});  // beside the submenu
@@ -189,8 +191,11 @@ TEST_F(MenuTest, AListLeavesItsButtonFreeAndShowsTheChoice) {
         Click({list.left + 10, (list.top + list.bottom) / 2});
         EXPECT_EQ(button.GetValue(), 70) << rect.top;
         Click(corner);
-        Turn(corner, -1000);
-        Click({list.left + 10, list.bottom - 12});
+        const TPoint last = {list.left + 10, list.bottom - 12};
+        Turn(last, -1000);
+        Tick();
+        EXPECT_TRUE(IsHighlighted(last));
+        Click(last);
         EXPECT_EQ(button.GetValue(), 99) << rect.top;
     }
 }

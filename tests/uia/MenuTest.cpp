@@ -5,6 +5,7 @@
 #include "uia/Keys.h"
 #include "uia/MDIChildWindow.h"
 #include "uia/PopupWindow.h"
+#include "uia/display/Look.h"
 #include "uia/display/VirtualKey.h"
 
 using namespace ZA::UIA;
@@ -205,6 +206,10 @@ TEST(Menu, ChoosesWhatIsClickedAndKeepsTheClickThatClosesIt) {
     const TPoint point{300, 300}, more{320, 313}, paste{340, 331}, behind{200, 200};
     program.display.Then([&] {
         program.display.Move(more);  // opens the submenu, to which the pointer then seems to go
+        program.display.Move(paste);
+    });
+    program.display.Then([&] {
+        EXPECT_EQ(program.display.GetPixel(paste - TPoint{34, 0}), platform::look::kCream);  // what a click would hit
         program.display.Click(paste);
     });
     EXPECT_EQ(menu.TrackPopup(&program.app, &program.frame, false, &point), 1);

@@ -81,6 +81,7 @@ void SnapshotMainForm::ShowInstruments() {
     button.GetMenu().RemoveAllItems();
     for (const TInstr* instrument : CollectInstruments())
         button.GetMenu().AppendItem(instrument->mModule->mName.Text(), instrument->mModule->mId);
+    button.GetMenu().SelectById(GetInstrumentId());
 }
 
 void SnapshotMainForm::ShowBanks() {
@@ -97,6 +98,7 @@ void SnapshotMainForm::ShowBanks() {
     menu.RemoveAllItems();
     for (const InstrSnapBank* bank : instrument.mBanks)
         if (bank) menu.AppendItem(getLabel(*bank), bank->mNumber);
+    menu.SelectById(instrument.GetCurrentBankNumber());
     if (instrument.mEnsemble->IsProtected()) return;
     menu.AppendSeparator();
     menu.AppendItem("New Bank", kNewBank);

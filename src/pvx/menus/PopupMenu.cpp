@@ -135,11 +135,6 @@ PopupMenu* PopupMenu::FindSelectedMenu() {
     return found;
 }
 
-void PopupMenu::ClearHighlight() {
-    mHighlighted = -1;
-    Invalidate();
-}
-
 bool PopupMenu::SetFont(uint32_t id) {
     if (!mFont.SetId(id, GetRoot()->GetFontManager())) return false;
     Invalidate();
@@ -230,6 +225,11 @@ int32_t PopupMenu::GetIndexAt(TPoint point) const {
     return index < GetItemCount() ? index : -1;
 }
 
+// What a click would hit, also while another item's submenu stays open.
+int32_t PopupMenu::GetHighlighted() const {
+    return gPointer.IsCrossing() && this == gHoverMenu ? GetIndexAt(gPointer.GetPoint()) : mHighlighted;
+}
+
 void PopupMenu::InvalidateOpenArea() {
     PopupMenu* root = GetRoot();
     if (!root->mForm) return;
@@ -242,6 +242,7 @@ void PopupMenu::InvalidateOpenArea() {
 
 void PopupMenu::Open(TRect beside, Form* hostForm, bool overlay, bool takeFocus) {
     if (!mRoot && gOpenMenu && gOpenMenu != this) gOpenMenu->CloseTree();
+    if (!mRoot) gPointer = {};
     FormManager* manager = overlay ? FindFormManager(hostForm) : nullptr;
     if (manager) {
         TPoint corner = beside.GetTopLeft();
@@ -392,6 +393,7 @@ bool PopupMenu::MoveTo(TPoint point) {
         dragged->ScrollTo(static_cast<int32_t>(way) + dragged->mDragStartScroll);
         return true;
     }
+    if (gPointer.IsCrossing()) InvalidateOpenArea();  // the highlight leaves what was crossed
     PopupMenu* menu = FindMenuAt(point);
     if (!menu) return gPointer.Follow(point, {});  // beside them nothing is crossed
     gHoverMenu = menu;
@@ -400,7 +402,8 @@ bool PopupMenu::MoveTo(TPoint point) {
     if (item && item->isSeparator) index = -1;
     const bool isOther = index != menu->mHighlighted;
     const MenuItem* const open = isOther ? menu->GetItem(menu->mHighlighted) : nullptr;
-    if (gPointer.Follow(point, open && open->submenu ? open->submenu->mOpenRect : TRect()) || !isOther) return false;
+    if (gPointer.Follow(point, open && open->submenu ? open->submenu->mOpenRect : TRect())) InvalidateOpenArea();
+    if (gPointer.IsCrossing() || !isOther) return false;
     menu->CloseSubmenus();
     menu->mHighlighted = index;
     if (item && item->submenu) {
@@ -423,6 +426,7 @@ bool PopupMenu::OnWheel(const void* data) {
     PopupMenu* menu = gHoverMenu ? gHoverMenu : this;
     const int32_t step = wheel.modifiers & kCtrl ? menu->mItemArea.GetHeight() : menu->GetItemHeight();
     menu->ScrollTo(menu->mScrollY + wheel.delta * step / 120);
+    MoveTo({wheel.x, wheel.y});  // another item lies there now
     return true;
 }
 

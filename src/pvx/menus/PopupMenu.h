@@ -69,7 +69,6 @@ public:
     void SetSelectedIndex(int32_t index) { mSelected = index >= 0 && index < GetItemCount() ? index : -1; }
     bool SelectById(intptr_t id);   // also in submenus
     PopupMenu* FindSelectedMenu();  // this or the submenu that holds the selected item
-    void ClearHighlight();
 
     // With a host form the menu shows over its window; else over its own form. It leaves free what it opens beside.
     virtual void Open(TRect beside, Form* hostForm, bool overlay, bool takeFocus);
@@ -106,6 +105,7 @@ private:
     void ForEachMenu(Visit visit);  // this one and all below
     PopupMenu* FindMenuAt(TPoint point);
     int32_t GetIndexAt(TPoint point) const;
+    int32_t GetHighlighted() const;
     void Layout(const TRect& beside);
     TRect GetThumbRect() const;
     void InvalidateOpenArea();

@@ -75,7 +75,7 @@ void PopupMenu::DrawItem(Picture& picture, int32_t index, int32_t top) const {
     const MenuItem& item = *mItems[index];
     const int32_t height = GetItemHeight();
     const int32_t middle = top + height / 2;
-    const bool isHighlighted = index == mHighlighted;
+    const bool isHighlighted = index == GetHighlighted() && !item.isSeparator;
     picture.FillRect(mItemArea.left, top, mItemArea.GetWidth(), height,
                      isHighlighted ? mLook.highlight : mLook.background);
     if (item.isSeparator && item.text.empty()) {

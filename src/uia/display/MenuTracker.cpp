@@ -52,8 +52,14 @@ public:
 
     void SetHot(int32_t item) {
         if (item == mHot) return;
-        mHot = item;
+        mHot = mHighlighted = item;
         if (item >= 0) ScrollTo(item);
+        if (mWindow) mWindow->Invalidate();
+    }
+
+    void Highlight(int32_t item) {
+        if (item == mHighlighted) return;
+        mHighlighted = item;
         if (mWindow) mWindow->Invalidate();
     }
 
@@ -209,7 +215,7 @@ private:
             picture.FillRect(rect.left, rect.top + 9, rect.GetWidth(), 1, 0xff7e7d71);
             return;
         }
-        const bool hot = mHot == int32_t(number);
+        const bool hot = mHighlighted == int32_t(number);
         uint32_t colour = item.disabled ? look::kMenuOff : look::kCream;
         if (hot) {
             picture.FillRect(rect.left, rect.top, rect.GetWidth(), rect.GetHeight(),
@@ -233,6 +239,7 @@ private:
     int32_t mContentHeight = 0;
     int32_t mScroll = 0;
     int32_t mHot = -1;
+    int32_t mHighlighted = -1;  // the hot item, or one that the pointer only crosses
     bool mShowMnemonics;
 };
 
@@ -359,6 +366,8 @@ size_t MenuTracker::PointAt(TPoint point, bool clicked) {
         popup->SetHot(item);
         OpenSubmenu(false);
     }
+    // The highlight is what a click would hit, also while another item's submenu stays open.
+    for (const auto& each : mPopups) each->Highlight(each.get() == popup ? item : each->GetHot());
     return level;
 }
 
@@ -366,7 +375,10 @@ void MenuTracker::OnPointer(const InputEvent& event) {
     const bool isButton = event.kind == InputKind::kButton;
     if (const size_t level = PointAt(event.point, isButton); level > 0) {
         Popup& popup = *mPopups[level - 1];
-        if (event.kind == InputKind::kWheel) popup.Scroll(event.delta > 0 ? -1 : 1);
+        if (event.kind == InputKind::kWheel) {
+            popup.Scroll(event.delta > 0 ? -1 : 1);
+            PointAt(event.point, false);  // another item lies there now
+        }
         if (!isButton) return;
         if (event.pressed) {
             mPressed = true;
