@@ -144,6 +144,9 @@ TEST_F(MenuTest, ASubmenuStaysOpenForAPointerThatGoesThere) {
             Move(point);
             Tick(5);
         };
+        walk(rows[0], rows[2], 2);  // the first is only passed
+        walk(rows[2], {there, rows[2].y}, 3);
+        EXPECT_TRUE(subs[1]->IsOpen());
         for (const int32_t steps : {4, 17, 120}) {
             for (const int32_t row : {1, 3, 5}) {
                 rest(rows[0]);

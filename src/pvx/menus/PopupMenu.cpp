@@ -242,7 +242,7 @@ void PopupMenu::InvalidateOpenArea() {
 
 void PopupMenu::Open(TRect beside, Form* hostForm, bool overlay, bool takeFocus) {
     if (!mRoot && gOpenMenu && gOpenMenu != this) gOpenMenu->CloseTree();
-    if (!mRoot) gPointer = {};
+    gPointer.Open();
     FormManager* manager = overlay ? FindFormManager(hostForm) : nullptr;
     if (manager) {
         TPoint corner = beside.GetTopLeft();

@@ -15,9 +15,16 @@ public:
         return GetLength(released - Desktop::Get().GetPressPoint()) <= kSlip;
     }
 
+    // For every menu that opens.
+    void Open() {
+        mArrivedAt = mStartedAt;
+        mIsCrossing = false;
+    }
+
     // For every place of the pointer. submenu: the open one, while another entry than its own is pointed at; else
     // empty. True on the way there: the entry stays closed, unless the pointer rests or takes its time. No hand draws
-    // a straight line, so whatever it hurries across is only crossed, wherever it goes.
+    // a straight line, so whatever it hurries across is only crossed, wherever it goes. Nor does it go to a submenu
+    // whose own entry it has hurried across.
     bool Follow(TPoint point, const TRect& submenu) {
         constexpr int32_t kStep = 18;  // an entry's height
         constexpr uint32_t kHurry = 120, kRest = 150;
@@ -32,7 +39,8 @@ public:
             mStart = point;
             mStartedAt = now;
         }
-        mIsCrossing = !submenu.IsEmpty() && (now - mStartedAt < kHurry || (isOnItsWay && now - mMovedAt < kRest));
+        mIsCrossing = !submenu.IsEmpty() && (mIsCrossing || now - mArrivedAt >= kHurry) &&
+                      (now - mStartedAt < kHurry || (isOnItsWay && now - mMovedAt < kRest));
         return mIsCrossing;
     }
     bool IsCrossing() const { return mIsCrossing; }
@@ -43,6 +51,7 @@ private:
 
     TPoint mStart, mPoint;
     uint32_t mStartedAt = 0, mMovedAt = 0;
+    uint32_t mArrivedAt = 0;  // at the entry whose submenu is open
     bool mIsCrossing = false;
 };
 

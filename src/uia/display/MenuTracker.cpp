@@ -304,6 +304,7 @@ void MenuTracker::Open(SystemMenu& menu, const TRect& beside, bool submenu) {
     message.menu = &menu;
     mOwner.Send(message);
     if (mDone || mOwner.IsDestroyed()) return;
+    mPointer.Open();
     mPopups.push_back(std::make_unique<Popup>(menu, mOwner, beside, submenu, mShowMnemonics));
 }
 
