@@ -59,7 +59,7 @@ void ModuleRuntimeRecord::SetVoiceState(int32_t voice, int32_t stateWord, float 
 int32_t ModuleRuntimeRecord::CountEventOutputs(const TSModul& module) {
     int32_t count = 0;
     for (int32_t i = 0; i < module.mNumOutPorts; ++i) count += module.mppOutPort[i]->IsEvent();
-    return std::max(count, module.HasAdaptivePorts() ? 0 : module.mpDescriptor->mNumEventOutputLists);
+    return std::max(count, module.HasAdaptivePorts() ? 0 : module.mpDescriptor->CountEventOutputLists());
 }
 
 void ModuleRuntimeRecord::InitFromModule(TSModul* module) {
@@ -68,7 +68,7 @@ void ModuleRuntimeRecord::InitFromModule(TSModul* module) {
     mpModule = module;
     mpInstrument = module->mpInstr;
     mNumVoices = module->NumVoices();
-    mNumInputs = descriptor.mNumInputPointers;
+    mNumInputs = descriptor.CountInputPointers();
     mNumStateWords = descriptor.mNumStateWords;
     if (module->mType == ModuleType::kAudioIn || module->mType == ModuleType::kAudioOut)
         mTypeData = reinterpret_cast<uintptr_t>(module->mpEnsemble->mAudioEngine);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <initializer_list>
 #include <optional>
@@ -79,6 +80,9 @@ struct RateConstant {
     float mFactor = 1;
 };
 
+// Whether a module has one voice, or as many as its instrument.
+enum MonoRule : int32_t { kMonoBySwitch, kMonoOnly, kNeverMono };
+
 struct InputPortEntry {
     const char* mLabel = "";
     bool mRenamable = false;
@@ -128,17 +132,25 @@ struct ModuleDescriptor {
     ModuleDescriptorPortList<InputPortEntry> mInPorts = {};
     ModuleDescriptorPortList<OutputPortEntry> mOutPorts = {};
     PanelViewKind mPanelViewKind = kNoPanelView;
-    int32_t mNumEventOutputLists = 0;  // these three size the run-time record; the words are per voice
-    int32_t mNumInputPointers = 0;
-    int32_t mNumStateWords = 0;
-    int32_t mRestWord = -1;          // while this state word is 0, a single voice has nothing to do and isn't called
-    bool mMonoOnly = false;          // always one voice
-    bool mMonoSwitchAllowed = true;  // the user may switch it to one voice
+    int32_t mNumStateWords = 0;  // per voice
+    int32_t mRestWord = -1;      // while this state word is 0, a single voice has nothing to do and isn't called
+    MonoRule mMonoRule = kMonoBySwitch;
     bool mInfoEditable = false;
     RateConstant mRate = {};
     uint32_t mTraits = 0;
     std::optional<float> mRangeMin = {}, mRangeMax = {};  // of a new module's parameter, if not the usual
     const char* mInfo = "";
+
+    // The run-time record has a pointer for each audio input and a list for each event output.
+    int32_t CountInputPointers() const {
+        int32_t count = 0;
+        for (const InputPortEntry& port : mInPorts)
+            if (port.mKind < kMonoEvent) count = std::max(count, port.mId + 1);
+        return count;
+    }
+    int32_t CountEventOutputLists() const {
+        return std::ranges::count_if(mOutPorts, [](auto& port) { return port.mKind >= kMonoEvent && port.mId >= 0; });
+    }
 };
 
 // Null for an id without a type. Any thread may ask.

@@ -148,7 +148,7 @@ void TSModul::UnsoloTree() {
 // What goes into an instrument and out of it has one voice.
 bool TSModul::HasMonoSwitch() const {
     const bool isTerminal = mType == ModuleType::kIn || mType == ModuleType::kOut;
-    return mpDescriptor && mpDescriptor->mMonoSwitchAllowed &&
+    return mpDescriptor && mpDescriptor->mMonoRule == kMonoBySwitch &&
            !(isTerminal && mpParent && mpParent->mType == ModuleType::kInstrument);
 }
 
@@ -170,7 +170,7 @@ static void UpdatePortsForVoices(TSModul& module, void (Port::*operation)()) {
 }
 
 void TSModul::ForceMonoTree() {
-    if ((mFlags & kForcedMono) || !mpDescriptor || !mpDescriptor->mMonoSwitchAllowed) return;
+    if ((mFlags & kForcedMono) || !mpDescriptor || mpDescriptor->mMonoRule != kMonoBySwitch) return;
     mFlags |= kForcedMono;
     UpdatePortsForVoices(*this, &Port::MakeMono);
     for (int32_t i = 0; i < mNumChildren; ++i) mppChild[i]->ForceMonoTree();

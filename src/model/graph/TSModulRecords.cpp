@@ -29,7 +29,7 @@ static void EnsureQueues(TSModul& module, int32_t voices) {
 }
 
 int32_t TSModul::NumVoices() const {
-    if (IsForcedMono() || (mpDescriptor && mpDescriptor->mMonoOnly) || !mpInstr) return 1;
+    if (IsForcedMono() || (mpDescriptor && mpDescriptor->mMonoRule == kMonoOnly) || !mpInstr) return 1;
     return mpInstr->GetVoices();
 }
 

@@ -30,7 +30,7 @@ TStr FormatConstant(float value) {
 
 void TSModul::SetupFromDescriptor(const ModuleDescriptor& descriptor) {
     mName = mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMax) : TStr(descriptor.mName);
-    mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
+    mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoRule == kMonoOnly ? kForcedMono : 0);
     mInfo = descriptor.mInfo;
 
     if (mType == ModuleType::kInstrument)
@@ -90,7 +90,8 @@ void TSModul::CompleteFromDescriptor(const ModuleDescriptor& descriptor) {
             mType == ModuleType::kConstant && mpParamX ? FormatConstant(mpParamX->rangeMin) : TStr(descriptor.mName);
     if (((mStateBits & kDefaultInfo) || !descriptor.mInfoEditable) && mType != ModuleType::kText)
         mInfo = descriptor.mInfo;
-    if (!descriptor.mMonoSwitchAllowed) mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoOnly ? kForcedMono : 0);
+    if (descriptor.mMonoRule != kMonoBySwitch)
+        mFlags = (mFlags & ~kForcedMono) | (descriptor.mMonoRule == kMonoOnly ? kForcedMono : 0);
 
     if (!IsStructureHolder()) {
         const bool isListed = !IsCoreCell();  // their ports come from the core structure

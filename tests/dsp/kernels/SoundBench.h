@@ -21,7 +21,7 @@ public:
     // The rate constant of the type times the sample rate: how far a phase moves in one period, for instance.
     SoundBench(int32_t type, float rate, int32_t voices = 1)
         : mDescriptor(*GetModuleDescriptor(type)),
-          mInputs(std::max(mDescriptor.mNumInputPointers, mDescriptor.mInPorts.Count()) + 1) {
+          mInputs(std::max(mDescriptor.CountInputPointers(), mDescriptor.mInPorts.Count()) + 1) {
         mModule.SetType(type);
         if (mModule.HasParamX()) mModule.mpParamX = new TSrcVar(&mModule);
         mModule.AllocateGrainBuffers();
@@ -30,7 +30,7 @@ public:
         mRecord.mNumVoices = voices;
         mRecord.mNumGroups = voices == 1 ? 0 : lanes / 4;
         mTakesAudio = mModule.HasAdaptivePorts();
-        mRecord.mNumInputs = mTakesAudio ? mDescriptor.mInPorts.Count() : mDescriptor.mNumInputPointers;
+        mRecord.mNumInputs = mTakesAudio ? mDescriptor.mInPorts.Count() : mDescriptor.CountInputPointers();
         mRecord.mNumStateWords = mDescriptor.mNumStateWords;
         mRecord.mRateConstant = rate / kSampleRate;
         mRecord.mTypeData = 0x1234567;
@@ -108,7 +108,7 @@ public:
 private:
     void ListenToEvents() {
         mListener.mStateBits &= ~TSModul::kOff;
-        mLists.resize(std::max(mDescriptor.mNumEventOutputLists, mDescriptor.mOutPorts.Count()));
+        mLists.resize(std::max(mDescriptor.CountEventOutputLists(), mDescriptor.mOutPorts.Count()));
         mListeners.resize(mLists.size());
         const auto note = [](ModuleRuntimeRecord* listener, int32_t, float value, EventContext) {
             std::ostringstream text;

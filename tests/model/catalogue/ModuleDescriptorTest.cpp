@@ -37,8 +37,8 @@ TEST(Catalogue, HoldsEveryTypeWithItsPorts) {
             renamable += port.mRenamable;
         }
         for (const OutputPortEntry& port : descriptor.mOutPorts) ++outputs[port.mKind];
-        monoOnly += descriptor.mMonoOnly;
-        monoAllowed += descriptor.mMonoSwitchAllowed;
+        monoOnly += descriptor.mMonoRule == kMonoOnly;
+        monoAllowed += descriptor.mMonoRule == kMonoBySwitch;
         fixedNames += !descriptor.mLabelEditable;
         editableInfos += descriptor.mInfoEditable;
     }
@@ -67,16 +67,12 @@ TEST(Catalogue, RecordsHaveRoomForEveryPort) {
         const bool hasNoRecord = type == ModuleType::kIn || type == ModuleType::kReceive ||
                                  type == ModuleType::kSwitch;  // their signals pass through
         int32_t eventOutputs = 0;
-        for (const InputPortEntry& port : descriptor.mInPorts) {
-            const int32_t room = IsAudio(port.mKind) ? descriptor.mNumInputPointers : 10000;
-            EXPECT_LT(port.mId, room) << port.mLabel;
-        }
+        for (const InputPortEntry& port : descriptor.mInPorts) EXPECT_LT(port.mId, 10000) << port.mLabel;
         for (const OutputPortEntry& port : descriptor.mOutPorts) {
             EXPECT_LT(port.mId, descriptor.mNumStateWords) << port.mLabel;
             eventOutputs += !IsAudio(port.mKind) && !hasNoRecord;
         }
-        EXPECT_EQ(descriptor.mNumEventOutputLists, eventOutputs);
-        EXPECT_FALSE(descriptor.mMonoOnly && descriptor.mMonoSwitchAllowed);
+        EXPECT_EQ(descriptor.CountEventOutputLists(), eventOutputs);
     }
 }
 

@@ -91,7 +91,7 @@ TEST_F(SavingAgain, KeepsMonoOfEveryType) {
         const int32_t type = i / 2;
         const bool isInMacro = i % 2;
         const ModuleDescriptor* const descriptor = GetModuleDescriptor(type);
-        if (!descriptor || !descriptor->mMonoSwitchAllowed || type == ModuleType::kInstrument ||
+        if (!descriptor || descriptor->mMonoRule != kMonoBySwitch || type == ModuleType::kInstrument ||
             type == ModuleType::kOldQuantize)  // another type takes its place
             continue;
         SCOPED_TRACE(std::string(descriptor->mName) + (isInMacro ? " in a macro" : ""));

@@ -17,7 +17,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             Renamable(EventIn("In", HandlerId::kFirstSelectorIn, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the switched/scanned input signals.")}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 6,
         .mInfo = "Selector/Scanner for up to 16 signals. When Curve is set to None in the properties it passes the "
                  "input whose number is at Pos, counted from 0. With the other curves it fades between the two inputs "
@@ -33,7 +32,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             EventIn("In", HandlerId::kDistributorIn, "In", Fader(-1, 1, 0.02f, 1), "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the input signal."))}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 6,
         .mInfo = "Distributor/Panner for up to 16 outputs. When Curve is set to None in the properties the signal goes "
                  "to the output whose number is at Pos, counted from 0. With the other curves it is panned between the "
@@ -50,7 +48,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             Renamable(AudioIn("In", 0, "In", kSignal, "Input for the signal to be amplified or attenuated.")),
         }},
         .mOutPorts = {{AudioOut("Out", 1, "Output for the sum of all signals.")}},
-        .mNumInputPointers = 1,
         .mNumStateWords = 2,
         .mInfo = "Mixer for audio input signals, controlled by logarithmic event inputs.",
     },
@@ -71,7 +68,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             AudioOut("L", 0, "Output for the left channel of the mix."),
             AudioOut("R", 1, "Output for the right channel of the mix."),
         }},
-        .mNumInputPointers = 1,
         .mNumStateWords = 6,
         .mInfo = "Stereo amp/mixer. If there are two or more input signals, they are mixed to a stereo sum. Each input "
                  "signal can be amplified or attenuated by the value at the Lvl control input and panned between L and "
@@ -90,7 +86,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                               "Second signal to be crossfaded. Fully faded in at X = 1.")),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 0, "Output for the crossfaded signal."))}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 4,
         .mInfo = "Fades between two signals.",
     },
@@ -108,7 +103,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             Renamable(EventOut("L", 1, "Output for the left channel.")),
             Renamable(EventOut("R", 2, "Output for the right channel.")),
         }},
-        .mNumEventOutputLists = 2,
         .mNumStateWords = 4,
         .mInfo =
             "Places a signal between left and right. In the centre both outputs have it as it is; at the sides one is "
@@ -124,7 +118,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             Renamable(EventIn("In", HandlerId::kFirstRouterM1In, "In", kSignal, "Signal input")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the selected input signal.")}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 5,
         .mInfo = "Event router with up to 16 inputs. Events at the input whose number is at Pos, counted from 0, are "
                  "let through, other events are filtered.",
@@ -139,7 +132,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             EventIn("In", HandlerId::kRouter1MIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{Renamable(EventOut("Out", 1, "Output for the input signal."))}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 2,
         .mInfo = "Event router with up to 16 outputs. The events at the input will be let through to the selected "
                  "output, other events will be filtered.",
@@ -154,7 +146,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
             EventIn("In", HandlerId::kFirstRelayIn, "In", kSignal, "Signal input"),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the connected input.")}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 3,
         .mInfo = "Switches between two signals, or one signal on and off. Kept for older structures: the Selector does "
                  "more.",
@@ -170,7 +161,6 @@ constexpr ModuleDescriptor kSignalPathRows[] = {
                 EventIn("In", HandlerId::kFirstRouter12In, "In", kSignal, "Events to be let through or filtered.")),
         }},
         .mOutPorts = {{EventOut("Out", 0, "Output for the events let through.")}},
-        .mNumEventOutputLists = 1,
         .mNumStateWords = 5,
         .mInfo = "Lets the events of one of two inputs through. It sends nothing by itself when Ctl changes.",
     },
