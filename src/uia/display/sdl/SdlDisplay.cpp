@@ -81,8 +81,9 @@ void OnEndSignal(int number) {
 // reports those that have gone up.
 int KeepHeldKeys(void*, SDL_Event* news) {
     const auto takeBack = [](void*, SDL_Event* event) {
+        if (event->type != SDL_KEYUP) return 1;
         const SDL_Scancode key = event->key.keysym.scancode;
-        if (event->type != SDL_KEYUP || key >= SDL_SCANCODE_LCTRL) return 1;  // SDL looks for Ctrl and the like itself
+        if (key >= SDL_SCANCODE_LCTRL) return 1;  // SDL looks for Ctrl and the like itself
         const_cast<uint8_t*>(SDL_GetKeyboardState(nullptr))[key] = SDL_PRESSED;
         return 0;
     };
