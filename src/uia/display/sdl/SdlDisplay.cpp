@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bitset>
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
@@ -78,7 +79,7 @@ void OnEndSignal(int number) {
 
 // When the keyboard moves from one of our windows to another, SDL takes every key for let go. A held one would end its
 // note, and go on as if it were pressed anew. So we take that back: right after this event SDL asks the X server, and
-// reports those that have gone up.
+// reports those that have gone up. One that was pressed before or in another program's window counts as down, too.
 int KeepHeldKeys(void*, SDL_Event* news) {
     const auto takeBack = [](void*, SDL_Event* event) {
         if (event->type != SDL_KEYUP) return 1;
@@ -87,8 +88,14 @@ int KeepHeldKeys(void*, SDL_Event* news) {
         const_cast<uint8_t*>(SDL_GetKeyboardState(nullptr))[key] = SDL_PRESSED;
         return 0;
     };
-    if (news->type == SDL_WINDOWEVENT && news->window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
-        SDL_FilterEvents(takeBack, nullptr);
+    if (news->type != SDL_WINDOWEVENT || news->window.event != SDL_WINDOWEVENT_FOCUS_GAINED) return 1;
+    SDL_FilterEvents(takeBack, nullptr);
+    const std::bitset<256> down = xserver::AskForKeys(SDL_GetWindowFromID(news->window.windowID));
+    for (int place = SDL_SCANCODE_A; place < SDL_SCANCODE_LCTRL; ++place) {
+        const auto key = static_cast<SDL_Scancode>(place);
+        if (const int32_t code = GetScanCode(key); code && !IsExtendedKey(key) && down[code + 8])
+            const_cast<uint8_t*>(SDL_GetKeyboardState(nullptr))[key] = SDL_PRESSED;
+    }
     return 1;
 }
 

@@ -57,6 +57,14 @@ void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
     if (state & Mod1Mask) modifiers |= kAltDown;
 }
 
+std::bitset<256> AskForKeys(SDL_Window* window) {
+    std::bitset<256> keys;
+    char down[32] = {};
+    if (::Display* const connection = GetConnection(window)) XQueryKeymap(connection, down);
+    for (size_t code = 0; code < keys.size(); ++code) keys[code] = down[code / 8] >> code % 8 & 1;
+    return keys;
+}
+
 void Wait(SDL_Window* window, int32_t milliseconds) {
     constexpr int32_t kBlindWait = 2;
     ::Display* const connection = GetConnection(window);

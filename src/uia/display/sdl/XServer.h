@@ -1,4 +1,5 @@
 #pragma once
+#include <bitset>
 #include <cstdint>
 
 struct SDL_Window;
@@ -15,6 +16,8 @@ int32_t GetDotsPerInch();  // that the user has set for text; 0 when there is no
 // Where the pointer is on the screen, and which keys are held (InputModifier), while another program has both. Leaves
 // them alone where the server can't be asked.
 void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers);
+
+std::bitset<256> AskForKeys(SDL_Window* window);  // that are down, by their codes on the server
 
 // Returns when the window's connection may have news, a signal came, or the time is over; without a connection soon.
 void Wait(SDL_Window* window, int32_t milliseconds);
