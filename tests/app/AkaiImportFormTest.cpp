@@ -103,7 +103,7 @@ TEST_F(AkaiDialog, BrowsesADiskAndLoadsAProgram) {
         EXPECT_EQ(Status(), "KIT is loaded: 2 zones.");
     });
     EXPECT_EQ(Played(), "KICK SNARE ");
-    EXPECT_TRUE(map.modified && doc.ensemble.mModifiedOutsideHistory);
+    EXPECT_TRUE(map.modified && !doc.ensemble.IsUnmodified());
     EXPECT_TRUE(boxes.shown.empty());
 
     Use([&] { Push(kLoadSwitch); });

@@ -65,7 +65,7 @@ TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloaded
     EXPECT_EQ(program.LastMessage(), "");
 }
 
-TEST_F(PanelControlsThreads, TheLastEditOfATableTakesItsTurnInUndoAndRedo) {
+TEST_F(PanelControlsThreads, EditsOfATableAreStepsOfTheHistory) {
     TSModul* const module = Insert(ModuleType::kAudioTable);
     (new TRealArray(&program.Document()))->AttachTo(module);
     module->mpTable->maxValue = 100;
@@ -80,19 +80,15 @@ TEST_F(PanelControlsThreads, TheLastEditOfATableTakesItsTurnInUndoAndRedo) {
     const std::map<float, char> drawings = {{0, '0'}, {draw(20), '1'}, {draw(40), '2'}};
     const std::pair<char, const char*> steps[] = {
         // the gesture; what is drawn, whether the knob has another name, and what the Edit menu offers next
-        {'Z', "1 - &Undo|&Redo Table Edit"},
-        {'Z', "1 - &Undo|&Redo Table Edit"},  // the first drawing can't be taken back; no older edit is meant
-        {'Y', "2 - &Undo Table Edit|&Redo"},
-        {'e', "2 e &Undo Label|&Redo"},
-        {'Z', "2 - &Undo Table Edit|&Redo Label"},
-        {'b', "1 - &Undo|&Redo Table Edit"},
-        {'Y', "2 - &Undo Table Edit|&Redo Label"},
-        {'Y', "2 e &Undo Label|&Redo"},
-        {'Z', "2 - &Undo Table Edit|&Redo Label"},
-        {'k', "2 - &Undo Table Edit|&Redo Label"},
-        {'Z', "1 - &Undo Insert Module|&Redo Table Edit"},  // whoever has turned elsewhere means the document
-        {'e', "1 e &Undo Label|&Redo"},
-        {'Z', "1 - &Undo Insert Module|&Redo Label"},
+        {'Z', "1 - &Undo Draw Table|&Redo Draw Table"},
+        {'Z', "0 - &Undo Insert Module|&Redo Draw Table"},
+        {'Y', "1 - &Undo Draw Table|&Redo Draw Table"},
+        {'e', "1 e &Undo Label|&Redo"},  // nothing is left to be done again
+        {'b', "1 - &Undo Draw Table|&Redo Label"},
+        {'k', "1 - &Undo Draw Table|&Redo Label"},
+        {'Z', "0 - &Undo Insert Module|&Redo Draw Table"},
+        {'Y', "1 - &Undo Draw Table|&Redo Label"},
+        {'Y', "1 e &Undo Label|&Redo"},
     };
     for (const auto& [gesture, expected] : steps) {
         switch (gesture) {

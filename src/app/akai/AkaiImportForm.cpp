@@ -202,7 +202,9 @@ void AkaiImportForm::Import(TAkaiProgram& program) {
         SetStatus("Nothing was loaded. The map is unchanged.");
         return;
     }
-    mMap.TakeEntries(gathered);
+    mMap.BeginEdit();
+    mMap.Exchange(gathered);
+    mMap.EndEdit("Import Akai Program");
     app->RefreshProperties(mMap.owner);
     const int32_t count = mMap.GetCount();
     SetStatus(program.GetName() + " is loaded: " + std::to_string(count) + (count == 1 ? " zone." : " zones."));

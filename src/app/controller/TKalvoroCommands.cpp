@@ -1,14 +1,10 @@
 // What the menus of the main window do, and what reaches the application when no window wanted it.
 
-#include "app/PanelWindow.h"
 #include "app/RecentFileList.h"
 #include "app/controller/CommandTable.h"
 #include "app/controller/TKalvoro.h"
 #include "engine/AudioEngine.h"
-#include "media/tables/TArrayModParams.h"
-#include "media/tables/TRealArray.h"
 #include "model/graph/SendTerminalCommands.h"
-#include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
@@ -16,7 +12,6 @@
 #include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/WindowBase.h"
-#include "uia/display/SystemWindow.h"
 #include "views/Command.h"
 #include "views/FileKinds.h"
 
@@ -35,46 +30,8 @@ int32_t CountPanelsets(App& app) {
 bool IsPanelOpen() { return GetDocumentViews().GetEnsemblePanel(); }  // panel sets are taken from it and put on it
 AudioEngine& GetEngine(App& app) { return *app.GetEnsemble()->mAudioEngine; }
 
-// ---- Undo and Redo are for what was done last: a step of the document, or an edit of a table, which has its own undo.
-
-// The table whose turn it is: the one at hand, or else the one that was drawn in last.
-TArrayModParams* FindTable(App& app, bool redo) {
-    const TRealArray* const drawn = app.GetEnsemble()->tableUndoOwner;
-    for (const TSModul* module : {app.GetSelectedModule(), drawn ? drawn->clients.front() : nullptr})
-        if (module && module->mpArrayParams && module->mpArrayParams->IsNext(redo)) return module->mpArrayParams;
-    return nullptr;
-}
-
-// Only the last edit of a table can be taken back. Whoever stays there means what was drawn before, and no older edit
-// of the structure.
-bool IsAtUndoneTable(App& app) {
-    const TSModul* const module = app.GetSelectedModule();
-    return module && module->mpArrayParams && module->mpArrayParams->IsNext(true) && app.mPanelWindow &&
-           app.mPanelWindow->HasWindow() && app.mPanelWindow->GetHwnd()->IsActive();
-}
-
-template <bool redo>
-bool CanGoOneStep(App& app, int32_t) {
-    if (FindTable(app, redo)) return true;
-    return redo ? app.GetEnsemble()->CanRedo() : app.GetEnsemble()->CanUndo() && !IsAtUndoneTable(app);
-}
-
-template <bool redo>
-void GoOneStep(App& app, int32_t) {
-    if (TArrayModParams* const table = FindTable(app, redo)) {
-        table->Undo();
-        app.RefreshProperties();
-    } else {
-        redo ? app.GetEnsemble()->Redo() : app.GetEnsemble()->Undo();
-    }
-}
-
-template <bool redo>
-std::string NameStep(App& app) {
-    const std::string label = redo ? "&Redo" : "&Undo";
-    if (!CanGoOneStep<redo>(app, 0)) return label;
-    const CommandManager& history = *app.GetEnsemble()->mCommandManager;
-    return label + " " + (FindTable(app, redo) ? "Table Edit" : redo ? history.GetRedoName() : history.GetUndoName());
+std::string NameStep(const std::string& label, const std::string& step) {
+    return step.empty() ? label : label + " " + step;
 }
 
 const CommandTable kMainCommands{
@@ -84,8 +41,12 @@ const CommandTable kMainCommands{
     {Command::kSave, Calls<&App::SaveEnsemble>},
     {Command::kSaveAs, Calls<&App::SaveEnsembleAs>},
 
-    {Command::kUndo, GoOneStep<false>, CanGoOneStep<false>, nullptr, NameStep<false>},
-    {Command::kRedo, GoOneStep<true>, CanGoOneStep<true>, nullptr, NameStep<true>},
+    {Command::kUndo, [](App& app, int32_t) { app.GetEnsemble()->Undo(); },
+     [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }, nullptr,
+     [](App& app) { return NameStep("&Undo", app.GetEnsemble()->mCommandManager->GetUndoName()); }},
+    {Command::kRedo, [](App& app, int32_t) { app.GetEnsemble()->Redo(); },
+     [](App& app, int32_t) { return app.GetEnsemble()->CanRedo(); }, nullptr,
+     [](App& app) { return NameStep("&Redo", app.GetEnsemble()->mCommandManager->GetRedoName()); }},
     {kUndoPlaceholder, [](App&, int32_t) {}, [](App& app, int32_t) { return app.GetEnsemble()->CanUndo(); }},
     {{kFirstSpareCommand, kLastSpareCommand}, [](App&, int32_t) {}},
 

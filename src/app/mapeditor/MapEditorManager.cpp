@@ -8,9 +8,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/WindowLayouts.h"
 #include "resources/FormIds.h"
-#include "uia/Application.h"
 #include "uia/DragDrop.h"
-#include "views/Command.h"
 #include "views/editors/MapEditorHeaderForm.h"
 #include "views/editors/MapEditorStackedFormBase.h"
 #include "views/editors/SampleParamsForm.h"
@@ -114,11 +112,7 @@ bool MapEditorManager::HandleEvent(int event, void* data) {
         limits.minimumWidth = GetSmallestSize().width;
         limits.minimumHeight = GetSmallestSize().height;
     } else {
-        if (KalvoroHintFormManager::HandleEvent(event, data)) return true;
-        if (event != kKeyDown) return false;
-        // Maps have no undo: the keys would take back an older edit of the ensemble, out of sight.
-        const int32_t command = GetApplication()->FindAccelerator(static_cast<const KeyEventData*>(data)->key);
-        return command == Command::kUndo || command == Command::kRedo;
+        return KalvoroHintFormManager::HandleEvent(event, data);
     }
     return true;
 }

@@ -104,6 +104,26 @@ void TAudioFileBuf::RemoveClient(TAudioFileMapEntry* client) {
     if (clients.empty()) delete this;
 }
 
+bool TAudioFileBuf::IsUsed() const {
+    return std::ranges::any_of(clients, [](const TAudioFileMapEntry* client) {
+        return client->map->owner && client->map->owner->mpSampleMap == client->map;
+    });
+}
+
+void TAudioFileBuf::ListIfUsed() {
+    if (!mEnsemble) return;
+    SampleList& list = mEnsemble->mSampleBuffers;
+    if (!IsUsed()) return list.Remove(this);
+    if (std::ranges::find(list, this) != list.end()) return;
+    if (FindNamed(mFileName, mEnsemble)) TakeFreeName();
+    list.Add(this);
+}
+
+int64_t TAudioFileBuf::GetSizeInHistory() const {
+    const int64_t size = int64_t{buffer->length} * buffer->channelCount * sizeof(float);
+    return IsUsed() ? 0 : size / std::ssize(clients);
+}
+
 // ---- Loading
 
 TAudioFileBuf* TAudioFileBuf::LoadFromFile(TAudioFileMapEntry* client, const ZA::GP::FileName& name,

@@ -63,6 +63,9 @@ public:
 
     void AddClient(TAudioFileMapEntry* client);
     void RemoveClient(TAudioFileMapEntry* client);  // may delete the buffer
+    // What only the history has is in no list, so that nothing shares, saves or looks for it.
+    void ListIfUsed();
+    int64_t GetSizeInHistory() const;  // a client's share
 
     // From its file, else from the copy made for the sample editor, else from the map file. Throws std::logic_error;
     // the old data stay then. Brings all clients up to date.
@@ -112,6 +115,7 @@ private:
 
     TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble);
 
+    bool IsUsed() const;  // by a module, also by a deleted one
     static Data LoadSoundFile(const ZA::GP::FileName& name, Location from);
     Data LoadFromMapFile(const TAudioFileMap& map);
     bool IsInMapFile(const TAudioFileMap& map) const;  // as the map remembers it

@@ -11,6 +11,7 @@
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
@@ -187,21 +188,6 @@ TAudioFileMapEntry* TAudioFileMap::AddSampleFileAt(const ZA::GP::FileName& name,
     return AddEntry(std::move(entry));
 }
 
-void TAudioFileMap::TakeEntries(TAudioFileMap& other) {
-    Clear();
-    ForgetAnswers();
-    {
-        const MediaLock lock(GetEnsemble());
-        entries.swap(other.entries);
-        for (const auto& entry : entries) entry->map = this;
-        RebuildGrid();
-    }
-    other.RebuildGrid();
-    MarkModified();
-    NotifyOwnerModule();
-    RefreshEditor();
-}
-
 // ---- Removing
 
 // What goes is deleted only when no voice plays it any more.
@@ -243,11 +229,13 @@ bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {
     } else {
         auto entry = NewEntry(name, true);
         if (!entry) return false;
+        BeginEdit();
         Clear();
         ChooseKeys(*entry);
         if (!ignoreRootKey) entry->rootKey = std::clamp(entry->sample->baseNote, 0, kLastKey);
         AddEntry(std::move(entry));
     }
+    EndEdit("Load Samples");
     modified = false;
     RefreshEditor();
     return true;
@@ -284,7 +272,8 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
         const ChangeScope stream(ensemble.mStreamedSamples, StreamedFiles());
         std::vector<TAudioFileBuf*> leaving;
         std::ranges::copy_if(ensemble.mSampleBuffers, std::back_inserter(leaving), [this](const TAudioFileBuf* sample) {
-            return std::ranges::all_of(sample->clients, [this](const auto* client) { return client->map == this; });
+            return std::ranges::all_of(
+                sample->clients, [this](const auto* client) { return client->map == this || !client->map->owner; });
         });
         for (TAudioFileBuf* sample : leaving) ensemble.mSampleBuffers.Remove(sample);
         try {
@@ -300,10 +289,9 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
         return entry.sample->location == TAudioFileBuf::kInOwnFile &&
                entry.sample->GetFileState() == TAudioFileBuf::kChanged;
     });
-    mIsMono = loaded->mIsMono;
-    mSettings = loaded->mSettings;
-    TakeEntries(*loaded);
-    fileName = name;
+    loaded->fileName = name;
+    BeginEdit();
+    Exchange(*loaded);
     if (owner) ReportSampleLoadProblems(*GetEnsemble(), name.GetFolder());
 }
 
@@ -325,7 +313,11 @@ void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
 
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
     ForgetAnswers();
-    Edit([&] { ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; }); });
+    const std::string before = DescribeSaved();
+    ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
+    if (DescribeSaved() == before) return;
+    modified = true;
+    if (owner) GetEnsemble()->MarkChanged();  // no file has what was there
 }
 
 void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
@@ -343,12 +335,79 @@ void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
     }
 }
 
-// ---- Edits of all zones
+// ---- Edits as steps of the history
 
-void TAudioFileMap::MarkModified() {
-    modified = true;
-    if (owner) GetEnsemble()->MarkChanged();
+namespace {
+
+// Holds the zones as they are on its other side. Those belong to no module, and only keep their samples.
+class SampleMapCommand : public BaseCommand {
+public:
+    SampleMapCommand(const char* name, TAudioFileMap& map, std::unique_ptr<TAudioFileMap> other)
+        : BaseCommand(name), mMap(map), mOther(std::move(other)) {}
+    void Do() override {
+        mMap.EndEdit("");  // nothing is recorded now
+        mMap.Exchange(*mOther);
+    }
+    void Undo() override { Do(); }
+    int64_t GetSize() const override {
+        int64_t size = 0;
+        for (const auto& zone : mOther->entries) size += sizeof *zone + zone->sample->GetSizeInHistory();
+        return size;
+    }
+
+private:
+    TAudioFileMap& mMap;
+    std::unique_ptr<TAudioFileMap> mOther;
+};
+
+}  // namespace
+
+std::unique_ptr<TAudioFileMap> TAudioFileMap::Copy() const {
+    auto copy = std::make_unique<TAudioFileMap>(nullptr, mPhaseAlignDefault);
+    static_cast<MapSettings&>(*copy) = *this;
+    for (const auto& entry : entries) {
+        auto& zone = *copy->entries.emplace_back(std::make_unique<TAudioFileMapEntry>(copy.get()));
+        static_cast<ZoneSettings&>(zone) = *entry;
+        zone.sample = entry->sample;
+        zone.sample->AddClient(&zone);
+    }
+    return copy;
 }
+
+void TAudioFileMap::BeginEdit() {
+    if (!mBefore) mBefore = Copy();
+}
+
+void TAudioFileMap::EndEdit(const char* step) {
+    auto before = std::exchange(mBefore, nullptr);
+    if (!before || before->DescribeSaved() == DescribeSaved()) return;
+    modified = true;
+    for (const auto& zone : before->entries) zone->sample->ListIfUsed();
+    if (owner) GetEnsemble()->mCommandManager->Register(new SampleMapCommand(step, *this, std::move(before)));
+}
+
+// What plays goes on at the same place of the sample that its key has now.
+void TAudioFileMap::Exchange(TAudioFileMap& other) {
+    if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
+    modified = true;
+    {
+        const MediaLock lock(GetEnsemble());
+        entries.swap(other.entries);
+        std::swap<MapSettings>(*this, other);
+        for (TAudioFileMap* map : {this, &other})
+            for (const auto& entry : map->entries) entry->map = map;
+        RebuildGrid();
+        other.RebuildGrid();
+        for (const auto& entry : entries) entry->UpdatePitchFactor();
+        if (owner) owner->SampleMapChanged(false);
+    }
+    for (const TAudioFileMap* map : {&other, this})
+        for (const auto& entry : map->entries) entry->sample->ListIfUsed();
+    NotifyOwnerModule();
+    RefreshEditor();
+}
+
+// ---- Edits of all zones
 
 std::string TAudioFileMap::DescribeSaved() const {
     MemoryFile saved;
@@ -363,12 +422,6 @@ std::string TAudioFileMap::DescribeSaved() const {
             std::ranges::any_of(entry->sample->clients, isStored))
             saved.WriteInt32(entry->sample->dataVersion);
     return {reinterpret_cast<const char*>(saved.GetBuffer()), static_cast<size_t>(saved.Tell())};
-}
-
-void TAudioFileMap::Edit(const std::function<void()>& edit) {
-    const std::string before = DescribeSaved();
-    edit();
-    if (DescribeSaved() != before) MarkModified();
 }
 
 void TAudioFileMap::SpreadOverKeys(int32_t startKey) {

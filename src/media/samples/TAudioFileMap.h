@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -14,10 +13,20 @@
 
 class TFile;
 
+// What a map has beside its zones.
+struct MapSettings {
+    ZA::GP::FileName fileName;
+    int32_t currentPosition = -1;  // the editor's entry
+
+protected:
+    bool mIsMono = false;
+    int32_t mSettings = 1;  // stored and read back
+};
+
 // Which sample a sampler plays for a note: a list of zones, and a grid of 128 keys by 128 velocities that finds the
 // zone with one look. The audio thread reads grid and zones: they change under the document's lock, and
 // zones are only deleted when no voice has them any more.
-class TAudioFileMap {
+class TAudioFileMap : public MapSettings {
 public:
     static constexpr int32_t kVersion = 426;
 
@@ -32,9 +41,7 @@ public:
 
     TSModul* const owner;
     std::vector<std::unique_ptr<TAudioFileMapEntry>> entries;
-    int32_t currentPosition = -1;         // the editor's entry
     std::atomic<int32_t> lastPlayed = 0;  // the position of the zone whose sound started last
-    ZA::GP::FileName fileName;
     bool modified = false;
     enum Answer : int8_t { kNotAsked, kYes, kNo };
     Answer keepsAnalysis = kNotAsked;  // the user's answer holds for all sounds of one drop or command
@@ -57,8 +64,8 @@ public:
     TAudioFileMapEntry* AddSampleFileAt(const ZA::GP::FileName& name, int32_t lowKey, int32_t highKey,
                                         int32_t lowVelocity, int32_t highVelocity, int32_t rootKey);
     TAudioFileMapEntry* AddEntry(std::unique_ptr<TAudioFileMapEntry> entry);
-    void TakeEntries(TAudioFileMap& other);  // in place of its own; both maps have the same owner
-    bool ConfirmDiscard() const;             // asks when there are changes to lose
+    void Exchange(TAudioFileMap& other);  // the zones, and what a map's file sets
+    bool ConfirmDiscard() const;          // asks when there are changes to lose
     void RemoveSamples(bool selectedOnly);
     void Clear();
     // A map file or a single sound file takes the place of everything. False, or std::logic_error for a damaged map:
@@ -67,9 +74,10 @@ public:
     // With the samples if its owner stores them, or if one has no file. Throws std::logic_error.
     void SaveFile(const ZA::GP::FileName& name);
 
-    void MarkModified();  // and its document
-    // An edit marks them only when it changes what they save.
-    void Edit(const std::function<void()>& edit);
+    // An edit is a step of the history if it changes what is saved. One that goes on for a while begins before the
+    // first change; what never ends belongs to the next.
+    void BeginEdit();
+    void EndEdit(const char* step);
     void SpreadOverKeys(int32_t startKey);  // one key each
     void SetRootKeysFromLowKeys(int32_t offset);
     void ReloadSamples(bool selectedOnly);
@@ -99,6 +107,7 @@ private:
     void Remove(bool selectedOnly);
     void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();
+    std::unique_ptr<TAudioFileMap> Copy() const;
     std::string DescribeSaved() const;
     Header ReadHeader(TInOut& in);
     void ListData(TInOut& in, const Header& header) const;
@@ -108,8 +117,7 @@ private:
 
     TAudioFileMapEntry* mGrid[128][128] = {};  // by key and velocity
     bool mPhaseAlignDefault;
-    bool mIsMono = false;
-    int32_t mSettings = 1;  // stored and read back
+    std::unique_ptr<TAudioFileMap> mBefore;  // the edit that goes on
 
     // Where the data of each sample lay in the map's file, by the sample's path.
     struct FileContents {

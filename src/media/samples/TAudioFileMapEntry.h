@@ -6,18 +6,7 @@
 
 class TAudioBuf;
 
-// One zone of a sample map: a shared sample, the keys and velocities that play it, and how. Setters of the map's
-// editors go through the functions; what they don't cover is set directly, followed by Refresh. Keys and
-// velocities only count through the map's grid; the rest is read by the audio thread, and set under a MediaLock.
-class TAudioFileMapEntry {
-public:
-    explicit TAudioFileMapEntry(TAudioFileMap* owner) : map(owner) {}
-    ~TAudioFileMapEntry();
-    TAudioFileMapEntry(const TAudioFileMapEntry&) = delete;
-    TAudioFileMapEntry& operator=(const TAudioFileMapEntry&) = delete;
-
-    TAudioFileMap* map;
-    TAudioFileBuf* sample = nullptr;  // always there once the entry is in a map
+struct ZoneSettings {
     int32_t lowKey = 0;
     int32_t highKey = -1;  // -1: up to the next zone
     int32_t lowVelocity = 0;
@@ -39,10 +28,24 @@ public:
     int32_t tempo = 85;
     int32_t beatSteps = 4;  // sixteenths, computed
     float pitchFactor = 0;  // frames per engine sample and Hz, computed
-    int32_t listPosition = -1;
     bool selected = false;
     float editorZoom = 0, editorVerticalZoom = 0;  // of the loop editor; not stored
-    bool isFromStream = false;                     // this entry brought the data of its sample
+};
+
+// One zone of a sample map: a shared sample, the keys and velocities that play it, and how. Setters of the map's
+// editors go through the functions; what they don't cover is set directly, followed by Refresh. Keys and
+// velocities only count through the map's grid; the rest is read by the audio thread, and set under a MediaLock.
+class TAudioFileMapEntry : public ZoneSettings {
+public:
+    explicit TAudioFileMapEntry(TAudioFileMap* owner) : map(owner) {}
+    ~TAudioFileMapEntry();
+    TAudioFileMapEntry(const TAudioFileMapEntry&) = delete;
+    TAudioFileMapEntry& operator=(const TAudioFileMapEntry&) = delete;
+
+    TAudioFileMap* map;
+    TAudioFileBuf* sample = nullptr;  // always there once the entry is in a map
+    int32_t listPosition = -1;
+    bool isFromStream = false;  // this entry brought the data of its sample
 
     int32_t GetSampleRate() const;
 

@@ -5,7 +5,9 @@
 
 #include "engine/AudioEngine.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableCommand.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TInOut.h"
@@ -63,8 +65,7 @@ void TArrayModParams::Read(TInOut& in) {
     if (!hasData) table = TRealArray::FindByPath(known.name.GetPath(), *mOwner->mpEnsemble);
     if (!hasData && !table) table = TRealArray::FindByPath(path, *mOwner->mpEnsemble);
     if (table) {
-        mOwner->mpTable = table;
-        table->Register(mOwner);
+        SetTable(table->Share());
         known = {table->fileName, known.isFromFile && !hasData};
     } else if (!backupData && !path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
@@ -87,34 +88,34 @@ TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const Strea
     return table;
 }
 
-// ---- Undo
+// ---- Another table
 
-const TRealArray* TArrayModParams::GetUndoCopy() const {
-    if (mReplaced) return mReplaced.get();
-    return mOwner->mpTable && mOwner->mpTable->HasUndo() ? mOwner->mpEnsemble->tableUndoCopy : nullptr;
+// Whoever took the name meanwhile, by saving a table under it, keeps it.
+std::shared_ptr<TRealArray> TArrayModParams::SetTable(std::shared_ptr<TRealArray> table) {
+    if (mTable) std::erase(mTable->clients, mOwner);
+    if (table && table->clients.empty() && TRealArray::FindByPath(table->fileName.GetPath(), *mOwner->mpEnsemble))
+        table->TakeFreeName();
+    if (table) table->clients.push_back(mOwner);
+    const EnsembleLock lock(*mOwner->mpEnsemble, kGuiContext);  // an Event Table has no kernel to wait for
+    mOwner->mpTable = table.get();
+    mTable.swap(table);
+    return table;
 }
-
-bool TArrayModParams::IsNext(bool redo) const {
-    const TRealArray* const copy = GetUndoCopy();
-    return copy && copy->IsNext(redo);
-}
-
-bool TArrayModParams::Undo() {
-    if (!mReplaced) return mOwner->mpTable && mOwner->mpTable->Undo();
-    const bool wasUndone = mReplaced->IsUndone();
-    TRealArray::Enter(std::move(mReplaced))->AttachTo(mOwner);
-    if (mReplaced) mReplaced->SetUndone(!wasUndone);
-    return true;
-}
-
-void TArrayModParams::KeepForUndo() {
-    const TRealArray* const table = mOwner->mpTable;
-    mReplaced.reset(table ? table->CopyRegion(0, table->sizeX, 0, table->sizeY) : nullptr);
-}
-
-void TArrayModParams::ForgetReplacement() { mReplaced = nullptr; }
 
 void TArrayModParams::ReleaseTable() {
-    KeepForUndo();
-    if (mOwner->mpTable) mOwner->mpTable->DetachModule(mOwner);
+    if (mTable) TableCommand::GiveTable("Clear Table", *mOwner, nullptr);
+}
+
+bool TArrayModParams::IsLastStep(bool undone) const {
+    const CommandManager& history = *mOwner->mpEnsemble->mCommandManager;
+    const std::list<BaseCommand*>& steps = undone ? history.mRedoList : history.mUndoList;
+    const auto* const last = steps.empty() ? nullptr : dynamic_cast<const TableCommand*>(steps.back());
+    return last && last->IsAbout(*mOwner);
+}
+
+void TArrayModParams::Undo() {
+    if (IsLastStep(false))
+        mOwner->mpEnsemble->Undo();
+    else if (IsLastStep(true))
+        mOwner->mpEnsemble->Redo();
 }

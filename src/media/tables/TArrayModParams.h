@@ -27,25 +27,24 @@ public:
     void SetSuspended(bool on);
     bool IsSuspended() const;
 
-    // "Table Undo" takes back the last edit of the cells, or gives back the table that the module had before.
-    bool HasUndo() const { return GetUndoCopy(); }
-    bool IsNext(bool redo) const;  // in the document's Undo or Redo, since nothing was edited later
-    bool Undo();
-    void KeepForUndo();        // the present table, before another one takes its place
-    void ForgetReplacement();  // the cells have been edited since
+    // Null: none. The one that the module had comes back.
+    std::shared_ptr<TRealArray> SetTable(std::shared_ptr<TRealArray> table);
     void ReleaseTable();
+
+    // "Table Undo" takes back the document's last step if that was an edit of this table, or gives it back.
+    bool HasUndo() const { return IsLastStep(false) || IsLastStep(true); }
+    void Undo();
 
     // The part of the module's record that belongs to its table.
     void Write(TInOut& out) const;
     void Read(TInOut& in);
 
 private:
-    const TRealArray* GetUndoCopy() const;
+    bool IsLastStep(bool undone) const;
     TRealArray* ReadImage(TInOut& in, const TStr& path, const StreamedFile& known);
-    void Attach(TRealArray* table);
 
     TSModul* mOwner;
     int32_t mReserved = 0;  // stored and read back
     bool mSuspended = false;
-    std::unique_ptr<TRealArray> mReplaced;
+    std::shared_ptr<TRealArray> mTable;  // the module's; steps of the history may have it too
 };

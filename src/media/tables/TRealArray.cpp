@@ -5,6 +5,7 @@
 
 #include "dsp/Floats.h"
 #include "media/tables/TArrayModParams.h"
+#include "media/tables/TableCommand.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
@@ -18,11 +19,6 @@ TRealArray::TRealArray(TEnsemble* owner) : data(1), ensemble(owner) {
 
 TRealArray::~TRealArray() {
     std::erase(ensemble->tables, this);
-    if (ensemble->tableUndoOwner == this) {
-        ensemble->tableUndoOwner = nullptr;
-        delete ensemble->tableUndoCopy;
-    }
-    if (ensemble->tableUndoCopy == this) ensemble->tableUndoCopy = nullptr;
     if (ensemble->mEditTable == this) ensemble->mEditTable = nullptr;
 }
 
@@ -33,25 +29,13 @@ void TEnsemble::SetEditTable(TRealArray* table) {
 
 // ---- Clients
 
-void TRealArray::Register(TSModul* module) {
-    if (module && std::find(clients.begin(), clients.end(), module) == clients.end()) clients.push_back(module);
+std::shared_ptr<TRealArray> TRealArray::Share() {
+    const auto shared = weak_from_this().lock();
+    return shared ? shared : std::shared_ptr<TRealArray>(this);
 }
 
-void TRealArray::Unregister(TSModul* module) {
-    std::erase(clients, module);
-    if (clients.empty()) delete this;
-}
-
-void TRealArray::DetachModule(TSModul* module) {
-    TArrayModParams* params = module->mpArrayParams;
-    const bool wasSuspended = params && params->IsSuspended();
-    if (params) params->SetSuspended(true);
-    {
-        const EnsembleLock lock(*ensemble, kGuiContext);  // an Event Table has no kernel to wait for
-        module->mpTable = nullptr;
-    }
-    Unregister(module);
-    if (params && !wasSuspended) params->SetSuspended(false);
+void TRealArray::AttachTo(TSModul* module, const char* step) {
+    if (module->mpTable != this) TableCommand::GiveTable(step, *module, Share());
 }
 
 void TRealArray::NotifyClients() {
@@ -68,7 +52,7 @@ void TRealArray::RefreshClientViews() {
 TRealArray* TRealArray::FindByPath(const TStr& path, const TEnsemble& ensemble) {
     if (path.IsEmpty()) return nullptr;
     for (TRealArray* table : ensemble.tables) {
-        // Copies for undo and the clipboard carry the name too, but belong to nobody.
+        // Those of the history and the clipboard carry the name too, but belong to no module.
         if (!table->clients.empty() && table->fileName.GetPath() == path.Text()) return table;
     }
     return nullptr;

@@ -10,8 +10,6 @@
 #include "model/parameters/TParamUnitsParams.h"
 #include "platform/Files.h"
 
-class TArrayModParams;
-
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";  // programs put it before a text's first number
 
 // How a table's cells are shown and edited.
@@ -26,11 +24,11 @@ struct TableSettings {
 };
 
 // A table of floats with one or two dimensions, behind Audio Table and Event Table modules. Modules that show the same
-// file share one; the last to leave destroys it.
+// file share one, also with the steps of the history that may have to give it back.
 //
 // Kernels and event handlers read the cells without a check: they are only replaced while no block is computed.
 // All other calls belong to the GUI thread.
-class TRealArray : public TableSettings {
+class TRealArray : public TableSettings, public std::enable_shared_from_this<TRealArray> {
 public:
     // One cell of 0. The ensemble lists all its tables and destroys those left.
     explicit TRealArray(TEnsemble* ensemble);
@@ -55,11 +53,9 @@ public:
     float Cell(int32_t x, int32_t y) const { return data[x + size_t(y) * sizeX]; }
 
     // ---- Modules that use the table
-    void Register(TSModul* module);
-    void Unregister(TSModul* module);  // destroys the table when it was the last
-    void AttachTo(TSModul* module);    // in place of the one that it has, which "Table Undo" brings back
-    void DetachModule(TSModul* module);
-    void NotifyClients();  // sizes, scales and values are others
+    std::shared_ptr<TRealArray> Share();                              // a new table belongs to who does that first
+    void AttachTo(TSModul* module, const char* step = "Load Table");  // in place of the one that it has
+    void NotifyClients();                                             // sizes, scales and values are others
     void RefreshClientViews();
 
     // ---- Reading
@@ -97,14 +93,9 @@ public:
     // Columns and the row count round the table.
     void DrawLine(int32_t x0, float startValue, int32_t x1, float endValue, int32_t row, bool quantize);
 
-    // One undo copy of cells per ensemble. Undoing twice does it again.
-    bool SaveUndo();
-    bool Undo();
-    bool HasUndo() const;
-    // Of a copy, among the steps of the document's history.
-    bool IsNext(bool redo) const;
-    void SetUndone(bool on);
-    bool IsUndone() const { return mIsUndone; }
+    // Makes a step of the edit that follows. False when there is no memory: the user is told.
+    bool SaveUndo(const char* step, bool withSettings = false);
+    void Exchange(TRealArray& copy, bool withSettings);
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
     // The table of a file becomes the module's, shared when the ensemble has it already. A file that has changed is
@@ -133,6 +124,7 @@ public:
     // Only tables that a module uses; null without a path.
     static TRealArray* FindByPath(const TStr& path, const TEnsemble& ensemble);
     static void ClearWrittenFlags(const TEnsemble& ensemble);
+    void TakeFreeName();
 
 private:
     struct Region {
@@ -144,7 +136,6 @@ private:
     std::vector<float> CopyCells(int32_t x0, int32_t w, int32_t y0, int32_t h) const;
     void CopySettings(const TRealArray& other);
     void Follow(TRealArray& read);
-    void TakeFreeName();
 
     static std::unique_ptr<TRealArray> ReadFile(const ZA::GP::FileName& name, TEnsemble* ensemble,
                                                 TSModul* module = nullptr);
@@ -153,8 +144,5 @@ private:
     bool LoadText(const ZA::GP::FileName& name);
     bool LoadAudio(const ZA::GP::FileName& name, const TSModul* module);
 
-    platform::FileInfo mFile;      // as it was when the cells were read or saved
-    bool mUndoesSettings = false;  // an undo copy: a file has replaced more than the cells
-    bool mIsUndone = false;
-    int32_t mLastStep = 0, mNumSteps = 0;  // of the document's history then
+    platform::FileInfo mFile;  // as it was when the cells were read or saved
 };

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <memory>
 
-#include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableCommand.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
@@ -51,7 +51,6 @@ TRealArray* TRealArray::CopyRegion(int32_t x0, int32_t w, int32_t y0, int32_t h)
     copy->changed = changed;
     copy->unsaved = unsaved;
     copy->mFile = mFile;
-    copy->SetUndone(false);
     return copy.release();
 }
 
@@ -164,43 +163,22 @@ void TRealArray::DrawLine(int32_t x0, float startValue, int32_t x1, float endVal
     }
 }
 
-// Before every edit of its cells.
-bool TRealArray::SaveUndo() {
-    ensemble->MarkChanged();
-    delete ensemble->tableUndoCopy;
-    ensemble->tableUndoCopy = CopyRegion(0, sizeX, 0, sizeY);
-    if (!ensemble->tableUndoCopy) return false;
-    ensemble->tableUndoOwner = this;
-    for (TSModul* client : clients) client->mpArrayParams->ForgetReplacement();
+// ---- Undo
+
+bool TRealArray::SaveUndo(const char* step, bool withSettings) {
+    std::unique_ptr<TRealArray> copy(CopyRegion(0, sizeX, 0, sizeY));
+    if (!copy) return false;
+    ensemble->mCommandManager->Register(new TableCommand(step, Share(), std::move(copy), withSettings));
     return true;
 }
 
-bool TRealArray::HasUndo() const { return ensemble->tableUndoCopy && ensemble->tableUndoOwner == this; }
-
-void TRealArray::SetUndone(bool on) {
-    mIsUndone = on;
-    mLastStep = ensemble->mCommandManager->GetLastNumber();
-    mNumSteps = ensemble->mCommandManager->mNumRecorded;
-}
-
-// As with the document's own steps, a new one leaves nothing to be done again.
-bool TRealArray::IsNext(bool redo) const {
-    const CommandManager& history = *ensemble->mCommandManager;
-    return mIsUndone == redo && mLastStep == history.GetLastNumber() && (!redo || mNumSteps == history.mNumRecorded);
-}
-
-bool TRealArray::Undo() {
-    if (!HasUndo()) return false;
-    TRealArray& copy = *ensemble->tableUndoCopy;
-    if (copy.mUndoesSettings || copy.data != data) ensemble->MarkChanged();
-    copy.SetUndone(!copy.mIsUndone);
+void TRealArray::Exchange(TRealArray& copy, bool withSettings) {
     const int32_t x = sizeX, y = sizeY;
     {
         const EnsembleLock lock(*ensemble, kGuiContext);
-        if (copy.mUndoesSettings) std::swap<TableSettings>(*this, copy);
+        if (withSettings) std::swap<TableSettings>(*this, copy);
         copy.Replace(Replace(std::move(copy.data), copy.sizeX, copy.sizeY), x, y);
     }
     NotifyClients();
     RefreshClientViews();
-    return true;
 }

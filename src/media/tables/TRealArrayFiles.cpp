@@ -237,24 +237,6 @@ TRealArray* TRealArray::Enter(std::unique_ptr<TRealArray> table) {
     return shared ? shared : table.release();
 }
 
-void TRealArray::AttachTo(TSModul* module) {
-    if (module->mpTable == this) return;
-    ensemble->MarkChanged();
-    module->mpArrayParams->KeepForUndo();
-    Register(module);
-    module->mpArrayParams->SetSuspended(true);
-    if (module->mpTable) module->mpTable->DetachModule(module);
-    {
-        const EnsembleLock lock(*ensemble, kGuiContext);
-        module->mpTable = this;
-    }
-    module->RefreshPanelViews(kRefreshAll);
-    module->ApplyTableParams(false);
-    module->SendDerivedOutputs(kGuiContext);
-    module->mpArrayParams->SetSuspended(false);
-    ensemble->mApp->SelectModule(module, false);
-}
-
 void TRealArray::TakeOver(TRealArray& read) {
     const EnsembleLock lock(*ensemble, kGuiContext);
     CopySettings(read);
@@ -281,7 +263,7 @@ bool TRealArray::Reload(TSModul* module) {
 }
 
 void TRealArray::Follow(TRealArray& read) {
-    if (SaveUndo()) ensemble->tableUndoCopy->mUndoesSettings = true;
+    SaveUndo("Load Table", true);
     TakeOver(read);
     NotifyClients();
     for (TSModul* client : clients) client->RefreshPanelViews(kRefreshContent);
@@ -290,7 +272,7 @@ void TRealArray::Follow(TRealArray& read) {
 bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {
     const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
     // Only now: a cancelled dialog or a file that can't be read must not cost the undo of the last edit.
-    if (!loaded || !SaveUndo()) return false;
+    if (!loaded || !SaveUndo("Load Table")) return false;
     if (!IsSound(name.GetKind())) {
         Paste(*loaded, x0, w, y0, h);
         return true;
@@ -308,7 +290,7 @@ bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_
 
 bool TRealArray::AppendRows(const ZA::GP::FileName& name) {
     const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
-    if (!loaded || !SaveUndo()) return false;
+    if (!loaded || !SaveUndo("Load Table")) return false;
     const int32_t oldRows = sizeY;
     return ResizeKeep(std::max(sizeX, loaded->sizeX), oldRows + loaded->sizeY) && Paste(*loaded, 0, 0, oldRows, 0);
 }

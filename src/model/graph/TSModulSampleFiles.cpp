@@ -30,7 +30,6 @@ static bool AskWhereToSaveAudio(const TSModul& module, FileName& file) {
 }
 
 static void ShowNewSound(TSModul& module, const FileName& file) {
-    module.mpEnsemble->MarkChanged();
     module.mpEnsemble->mApp->RememberLastFolder(file, DocumentHost::kSampleFolder);
     module.RefreshPanelViews(kRefreshAllAndLayout);
     module.RefreshProperties();
@@ -41,7 +40,6 @@ static void ShowNewZone(TSModul& module, TAudioFileMapEntry& entry, const FileNa
     map.ClearSelection();
     entry.selected = true;
     map.currentPosition = entry.listPosition;
-    map.modified = true;
     module.mpEnsemble->mApp->SetMapEditorModule(&module);
     ShowNewSound(module, file);
 }
@@ -85,14 +83,17 @@ bool TSModul::SamplerAddOrReplaceSample(bool replace) {
 bool TSModul::SamplerAddSample(const FileName& file) { return SamplerAddSamples({&file, 1}); }
 
 bool TSModul::SamplerAddSamples(std::span<const FileName> files) {
+    if (!mpSampleMap) return false;
     TAudioFileMapEntry* last = nullptr;
+    mpSampleMap->BeginEdit();
     for (const FileName& file : files) {
         try {
-            if (TAudioFileMapEntry* entry = mpSampleMap ? mpSampleMap->AddSampleFile(file) : nullptr) last = entry;
+            if (TAudioFileMapEntry* entry = mpSampleMap->AddSampleFile(file)) last = entry;
         } catch (const std::exception& error) {
             ShowTextMessageOk("Couldn't load sample file " + file.GetShownPath() + ".\n" + error.what());
         }
     }
+    mpSampleMap->EndEdit("Add Samples");
     if (last) ShowNewZone(*this, *last, files.back());
     return last;
 }
@@ -100,12 +101,14 @@ bool TSModul::SamplerAddSamples(std::span<const FileName> files) {
 bool TSModul::SamplerReplaceSample(const FileName& file, TAudioFileMapEntry* entry) {
     if (!entry) return false;
     mpSampleMap->ForgetAnswers();
+    mpSampleMap->BeginEdit();
     try {
         entry->ReplaceSampleFile(file);
     } catch (const std::exception& error) {
         ShowTextMessageOk(TStr("Couldn't replace sample!\n") + error.what());
         return false;
     }
+    mpSampleMap->EndEdit("Replace Sample");
     ShowNewZone(*this, *entry, file);
     return true;
 }
@@ -135,6 +138,7 @@ bool TSModul::TapedeckLoadAudioFile(const FileName& name) {
     }
     const int64_t milliseconds = int64_t{mpRecBuffer->recordedLength} * 1000 / mpRecBuffer->buffer.sampleRate;
     if (mpParamX) mpParamX->rangeMax = static_cast<float>(static_cast<double>(milliseconds) * 0.001);
+    mpEnsemble->MarkChanged();
     ShowNewSound(*this, file);
     return true;
 }
@@ -144,6 +148,7 @@ bool TSModul::SamplerSaveAudioFile() {
     if (!mpRecBuffer || mpRecBuffer->isOnDisk || !AskWhereToSaveAudio(*this, file)) return false;
     if (!mpRecBuffer->SaveFile(file)) return false;
     mFileName = file;
+    mpEnsemble->MarkChanged();
     ShowNewSound(*this, file);
     return true;
 }

@@ -41,10 +41,7 @@ static class : public TypeDataMaker {
     void Delete(TSModul& module) override {
         delete module.mpDelay;
         module.mpDelay = nullptr;
-        if (TRealArray* table = module.mpTable) {
-            module.mpTable = nullptr;
-            table->Unregister(&module);
-        }
+        if (module.mpArrayParams) module.mpArrayParams->SetTable(nullptr);
         delete module.mpArrayParams;
         module.mpArrayParams = nullptr;
     }

@@ -34,6 +34,7 @@ public:
     virtual void Undo() = 0;
     virtual void Prepare() {}  // once, before the first Do
     virtual void Discard() {}  // once, when it leaves the history: deletes what only the command still holds
+    virtual int64_t GetSize() const { return 0; }  // of cells and samples that it keeps, in bytes
     std::string GetDoErrorText() const { return "Could not do : " + mName; }
     const std::string& GetName() const { return mName; }
     void SetName(const std::string& name) { mName = name; }

@@ -1,7 +1,9 @@
 #include "model/instruments/CommandManager.h"
 
 #include <algorithm>
+#include <functional>
 #include <new>
+#include <numeric>
 #include <utility>
 
 #include "core/model/Studio.h"
@@ -203,6 +205,15 @@ bool CommandManager::Record(BaseCommand* command) {
     return true;
 }
 
+// The step that is just made always stays.
+void CommandManager::LimitMemory() {
+    const auto getSize = [this] {
+        return std::transform_reduce(mUndoList.begin(), mUndoList.end(), int64_t{0}, std::plus(),
+                                     std::mem_fn(&BaseCommand::GetSize));
+    };
+    while (mGroupCount > 1 && getSize() > kMaxBytes) DropOldestGroup();
+}
+
 void CommandManager::BeginGroup(const std::string& name) {
     if (++mGroupDepth != 1) return;
     mGroupName = name;
@@ -270,6 +281,7 @@ void CommandManager::KeepMoved(BaseCommand* first) {
     KeepBoxesInside(*mEnsemble->mRoot);
     if (mPlacesBefore) first->mMoved = std::make_shared<MovedModules>(mPlacesBefore->FindChanges(*mEnsemble->mRoot));
     mPlacesBefore = nullptr;
+    LimitMemory();
 }
 
 // A step's places go back, while its commands are undone or done again. What those have moved by themselves doesn't

@@ -47,6 +47,7 @@ public:
     bool IsAtSavedState() const;
     void MarkSaved();
 
+    static constexpr int64_t kMaxBytes = 256 << 20;  // of what the steps keep
     int32_t GetHistoryLimit() const { return mHistoryLimit; }
     void SetHistoryLimit(int32_t n);  // in steps; the oldest go
     void ClearHistory();              // counts as saved then: for an open document call SetModifiedOutsideHistory
@@ -72,6 +73,7 @@ public:
 private:
     template <class MoveStep>
     void GoOneStep(bool& direction, const MoveStep& moveStep);
+    void LimitMemory();
     void UpdateLists();
     BaseCommand* FindLastStored() const;
     bool IsRecording() const;

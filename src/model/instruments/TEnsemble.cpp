@@ -79,8 +79,8 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     bool oldSpacebar = false;
     GlobalSettings().ReadBool("OldSpacebarBehaviour", false, oldSpacebar);
     mOldSpacebarBehaviour = oldSpacebar;
-    int32_t undoMax = 20;
-    GlobalSettings().ReadInt("UndoMax", 20, undoMax);
+    int32_t undoMax = 100;
+    GlobalSettings().ReadInt("UndoSteps", 100, undoMax);
     mCommandManager->SetHistoryLimit(std::max(undoMax, 1));
     StartIdleTimer(kIdlePeriod);
 }
@@ -89,7 +89,7 @@ TEnsemble::~TEnsemble() {
     StopIdleTimer();
     Clear();
     ShutDownOsc();
-    GlobalSettings().WriteInt("UndoMax", mCommandManager->GetHistoryLimit());
+    GlobalSettings().WriteInt("UndoSteps", mCommandManager->GetHistoryLimit());
     GlobalSettings().WriteInt("QWERTYMidi", mQwertyMidi);
     GlobalSettings().WriteBool("OldSpacebarBehaviour", mOldSpacebarBehaviour);
     delete mRoot;  // its parameters still use the two below

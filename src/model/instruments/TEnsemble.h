@@ -92,6 +92,7 @@ public:
 
     // ---- Undo
     int32_t mUndoRedoActive = 0;
+    int32_t mSoundSteps = 0;  // that have begun, one inside another
     void Undo();
     void Redo();
     bool CanUndo() const;
@@ -327,8 +328,6 @@ public:
     SampleList mSampleBuffers;  // one for each sound file that its samplers use
     std::vector<TRealArray*> tables;
     StreamedFiles mStreamedSamples, mStreamedTables;
-    TRealArray* tableUndoOwner = nullptr;
-    TRealArray* tableUndoCopy = nullptr;
     TRealArray* mEditTable = nullptr;
     TStr mCoreCompileError;
     ZA::SD::Studio* mCoreStudio = nullptr;

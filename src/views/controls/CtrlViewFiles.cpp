@@ -75,9 +75,6 @@ bool CtrlView::OnDrop(DragEventData& drag) {
         isLoaded = module.TapedeckLoadAudioFile(files.front());
     else
         isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift);
-    if (isLoaded) {
-        module.mpEnsemble->MarkChanged();
-        module.RefreshPanelViews(kRefreshAll);
-    }
+    if (isLoaded) module.RefreshPanelViews(kRefreshAll);
     return true;
 }

@@ -193,7 +193,7 @@ void ListMappingForm::OnCellEdited(int32_t row, int32_t column) {
     TAudioFileMapEntry* const zone = GetZone(row);
     const std::optional<int32_t> typed = ParseWholeNumber(cell.GetText());
     if (zone && typed && SetZoneRange(*zone, EditZone(GetZoneRange(*zone), column, *typed))) RemapZones(*mpMap);
-    mEditor.SetModule(mpModule);
+    EndEdit("Set Zone");
 }
 
 ZoneRange ListMappingForm::EditZone(ZoneRange zone, int32_t column, int32_t typed) const {
@@ -245,10 +245,11 @@ void ListMappingForm::DropAudioFiles(const ZA::GP::FileNameColl& files, int32_t 
     const int32_t last = count < kTopMidiValue ? kTopMidiValue - count : kTopMidiValue;
     int32_t key = GetZone(row) ? std::clamp(GetZone(row)->highKey, -1, last - 1) + 1 : 0;
     mpMap->ForgetAnswers();
+    mpMap->BeginEdit();
     for (const ZA::GP::FileName& file : sounds) {
         if (const auto* zone = AddDroppedZone(*mpMap, file, {key, key, 0, kTopMidiValue, key}))
             SelectOnlyZone(*mpMap, zone->listPosition);
         key = std::min(key + 1, kTopMidiValue);
     }
-    mEditor.SetModule(mpModule);
+    EndEdit("Add Samples");
 }

@@ -104,7 +104,7 @@ void MapEditorHeaderForm::Preview(bool on) {
 void MapEditorHeaderForm::RunFunction(int32_t item) {
     constexpr int32_t kRemapToSingleKeys = 0;
     if (mpMap->IsEmpty()) return;
-    Edit([&] {
+    Edit(item == kRemapToSingleKeys ? "Remap Zones" : "Set Root Keys", [&] {
         if (item == kRemapToSingleKeys)
             mpMap->SpreadOverKeys(GetEntry() ? GetEntry()->lowKey : 0);
         else
@@ -163,7 +163,7 @@ void MapEditorHeaderForm::DeleteMapSamples() {
     const int32_t selected = mpMap->CountSelected();
     const std::string which = selected ? std::to_string(selected) : "all " + std::to_string(mpMap->GetCount());
     if (selected != 1 && !ConfirmLoss("Delete " + which + " Sample(s)?", kButtonsOkCancel)) return;
-    Edit([&] { mpMap->RemoveSamples(selected > 0); });
+    Edit("Delete Samples", [&] { mpMap->RemoveSamples(selected > 0); });
 }
 
 void MapEditorHeaderForm::EditSamples() {

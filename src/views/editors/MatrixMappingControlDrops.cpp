@@ -47,6 +47,7 @@ bool MatrixMappingControl::OnDrop(const ZA::UIA::DragEventData& drag) {
     const std::vector<ZoneRange> places =
         LayOutDrop(static_cast<int32_t>(sounds.size()), TPoint{drag.x, drag.y} - origin);
     mpMap->ForgetAnswers();
+    mpMap->BeginEdit();
     mpMap->ClearSelection();
     for (size_t i = 0; i < std::min(sounds.size(), places.size()); ++i) {
         TAudioFileMapEntry* const zone = AddDroppedZone(*mpMap, sounds[i], places[i]);

@@ -288,6 +288,7 @@ void MatrixMappingControl::MoveOverKeys(TPoint point) {
     TAudioFileMapEntry* const zone = GetCurrentZone();
     const int32_t key = zone ? FindKey(point) : -1;
     if (key >= 0 && mDragsRoot && key != zone->rootKey) {
+        mpMap->BeginEdit();
         zone->SetRootKey(key);
         mHasDragged = true;
         Notify(kZonesDragged, nullptr);

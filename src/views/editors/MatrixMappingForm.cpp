@@ -40,8 +40,8 @@ void MatrixMappingForm::OnMatrixNotice(int32_t notice, const void* data) {
     using Matrix = MatrixMappingControl;
     switch (notice) {
         case Matrix::kSelectionChanged: return mEditor.ShowCurrentEntry(false);
-        case Matrix::kFilesDropped:
-        case Matrix::kDragEnded: return mEditor.SetModule(mpModule);
+        case Matrix::kFilesDropped: return EndEdit("Add Samples");
+        case Matrix::kDragEnded: return EndEdit("Move Zones");
         case Matrix::kZonesDragged: return RemapZones(*mpMap);
         case Matrix::kDeleteWanted: return mEditor.DeleteSelectedSamples();
         case Matrix::kKeyPressed:

@@ -30,6 +30,7 @@ bool SampleParamsForm::OnControlEvent(int32_t id, int32_t event, void* data) {
     const auto set = id == kTune   ? &TAudioFileMapEntry::SetTune
                      : id == kGain ? &TAudioFileMapEntry::SetGain
                                    : &TAudioFileMapEntry::SetPan;
-    Edit([&] { (zone->*set)(edit.value.AsFloat()); }, edit.final);
+    Edit(
+        "Set Sample", [&] { (zone->*set)(edit.value.AsFloat()); }, edit.final);
     return true;
 }

@@ -58,7 +58,13 @@ TAudioFileMapEntry* SamplerClient::GetEntry() const {
     return mpMap ? mpMap->GetEntry(mpMap->currentPosition) : nullptr;
 }
 
-void SamplerClient::Edit(const std::function<void()>& edit, bool isFinal) {
-    mpMap->Edit(edit);
-    if (isFinal) mEditor.SetModule(mpModule);
+void SamplerClient::Edit(const char* step, const std::function<void()>& edit, bool isFinal) {
+    mpMap->BeginEdit();
+    edit();
+    if (isFinal) EndEdit(step);
+}
+
+void SamplerClient::EndEdit(const char* step) {
+    mpMap->EndEdit(step);
+    mEditor.SetModule(mpModule);
 }

@@ -45,8 +45,9 @@ protected:
     void ShowOptions(int32_t menu, std::initializer_list<bool> states);
 
     bool IsOneOf(std::initializer_list<int32_t> moduleTypes) const;
-    TAudioFileMapEntry* GetEntry() const;                               // the map's current one
-    void Edit(const std::function<void()>& edit, bool isFinal = true);  // in the end all forms show the change
+    TAudioFileMapEntry* GetEntry() const;  // the map's current one
+    void Edit(const char* step, const std::function<void()>& edit, bool isFinal = true);
+    void EndEdit(const char* step);  // all forms show the change
 
     MapEditor& mEditor;
     TSModul* mpModule = nullptr;

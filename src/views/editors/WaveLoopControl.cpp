@@ -150,6 +150,7 @@ bool WaveLoopControl::OnButton(const MouseButtonEventData& mouse) {
 void WaveLoopControl::DragTo(int32_t x) {
     if (!IsPressDragged()) return;
     TAudioFileMapEntry& entry = *GetEntry();
+    mpMap->BeginEdit();
     if (mDragHandle == kNewLoop) {
         if (std::abs(x - mDragStartX) < 4) return;  // a click that has slipped up or down
         entry.SetLoopOn(true);

@@ -77,9 +77,8 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
     if (!GetEntry()) return false;
     if (id == kWave) {
         if (event == WaveLoopControl::kDragEnded) {
-            mEditor.SetModule(mpModule);
+            EndEdit("Set Loop");
         } else if (event != WaveLoopControl::kDoubleClicked) {
-            mpMap->MarkModified();
             ShowEntry(false);
         }
         return true;
@@ -87,9 +86,10 @@ bool WaveLoopForm::OnControlEvent(int32_t id, int32_t event, void* data) {
     if (event != kChanged) return false;
     if (id == kLoopStart || id == kLoopEnd) {
         const auto& edit = *static_cast<const ValueEventData*>(data);
-        Edit([&] { SetLoopPoint(id, edit.value.AsInt()); }, edit.final);
+        Edit(
+            "Set Loop", [&] { SetLoopPoint(id, edit.value.AsInt()); }, edit.final);
     } else {
-        Edit([&] { SetFlagOfSelected(id, static_cast<const SwitchEventData*>(data)->value); });
+        Edit("Set Loop", [&] { SetFlagOfSelected(id, static_cast<const SwitchEventData*>(data)->value); });
     }
     return true;
 }

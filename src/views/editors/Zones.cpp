@@ -18,6 +18,7 @@ ZoneRange GetZoneRange(const TAudioFileMapEntry& zone) {
 
 bool SetZoneRange(TAudioFileMapEntry& zone, const ZoneRange& range) {
     if (range == GetZoneRange(zone)) return false;
+    zone.map->BeginEdit();
     const MediaLock lock(zone.map->GetEnsemble());
     zone.lowKey = range.lowKey;
     zone.highKey = range.highKey;
@@ -31,7 +32,6 @@ bool SetZoneRange(TAudioFileMapEntry& zone, const ZoneRange& range) {
 void RemapZones(TAudioFileMap& map) {
     map.RebuildGrid();
     map.NotifyOwnerModule();
-    map.MarkModified();
 }
 
 // ---- Selection
@@ -87,7 +87,6 @@ TAudioFileMapEntry* AddDroppedZone(TAudioFileMap& map, const FileName& file, con
     } catch (const std::exception& error) {
         ShowTextMessageOk("Couldn't load sample file " + file.GetShownPath() + ".\n" + error.what());
     }
-    if (zone) map.MarkModified();
     if (map.owner) map.GetEnsemble()->mApp->RememberLastFolder(file, DocumentHost::kSampleFolder);
     return zone;
 }

@@ -115,9 +115,9 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
     const auto part = [=](int32_t id, bool isShown, void (Params::*show)(bool)) {
         return MenuCommand{id, true, [=] { (params->*show)(!isShown); }, isShown};
     };
-    const auto edit = [this](int32_t id, auto change) {
-        return MenuCommand{id, CanCopyData(), [=, this] {
-                               BeginEdit();
+    const auto edit = [=, this](int32_t id, const char* step, auto change) {
+        return MenuCommand{id, CanCopyData(), [=] {
+                               table->SaveUndo(step);
                                change();
                            }};
     };
@@ -149,12 +149,12 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
         {kTableSelectAllX, hasTable, [this] { SelectShown(true, false); }},
         {kTableSelectAllY, hasTable, [this] { SelectShown(false, true); }},
         {kTableSnapToGrid, true, [=] { params->mSnapSelection = !params->mSnapSelection; }, params->mSnapSelection},
-        edit(kTableMirrorX, [=] { table->ReverseX(x.start, x.length, y.start, y.length); }),
-        edit(kTableMirrorY, [=] { table->ReverseY(x.start, x.length, y.start, y.length); }),
+        edit(kTableMirrorX, "Mirror Table", [=] { table->ReverseX(x.start, x.length, y.start, y.length); }),
+        edit(kTableMirrorY, "Mirror Table", [=] { table->ReverseY(x.start, x.length, y.start, y.length); }),
         {kTableProcess, CanCopyData(), process},
-        edit(kTableTrimSelection, [this] { TrimToSelection(); }),
-        edit(kTableDeleteRows, [=] { table->DeleteRows(y.start, y.length); }),
-        edit(kTableInsertRows, [=] { table->InsertRows(y.start, y.length); }),
+        edit(kTableTrimSelection, "Trim Table", [this] { TrimToSelection(); }),
+        edit(kTableDeleteRows, "Delete Table Rows", [=] { table->DeleteRows(y.start, y.length); }),
+        edit(kTableInsertRows, "Insert Table Rows", [=] { table->InsertRows(y.start, y.length); }),
         option(kTableQuantize, params->mQuantizeDraw),
         {kTableSetDrawValue, hasTable, process},
         {kTableUndo, mpModule->mpArrayParams->HasUndo(), [this] { mpModule->mpArrayParams->Undo(); }},
@@ -190,7 +190,7 @@ void ArrayView::CopyData() {
 void ArrayView::CutData() {
     if (!CanCopyData()) return;
     const TableSpan x = mParams.mSelX, y = mParams.mSelY;
-    BeginEdit();
+    GetTable()->SaveUndo("Cut Table Data");
     CopyData();
     GetTable()->Fill(GetTable()->defaultValue, x.start, x.length, y.start, y.length);
 }
@@ -199,12 +199,12 @@ void ArrayView::PasteData() {
     const TRealArray* copied = mpModule->mpEnsemble->mEditTable;
     if (!copied) return;
     if (HasData()) {
-        BeginEdit();
+        GetTable()->SaveUndo("Paste Table Data");
         GetTable()->Paste(*copied, mParams.mSelX.start, mParams.mSelX.length, mParams.mSelY.start,
                           mParams.mSelY.length);
     } else if (TRealArray* table = copied->CopyRegion(0, copied->sizeX, 0, copied->sizeY)) {
         table->fileName = {};  // saving must not overwrite the file that it was copied from
-        table->AttachTo(mpModule);
+        table->AttachTo(mpModule, "Paste Table Data");
     }
 }
 

@@ -1,5 +1,6 @@
 // What the mouse does in a table's graph: draw, select, and rotate, raise or scale what is selected.
 #include <cmath>
+#include <utility>
 
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
@@ -16,27 +17,24 @@ static int32_t ToWhole(double position) {
 
 static int32_t WrapIndex(int32_t index, int32_t size) { return (index % size + size) % size; }
 
-void ArrayView::BeginEdit() { GetTable()->SaveUndo(); }
+void ArrayView::BeginEdit(const char* step) {
+    if (!std::exchange(mIsEditing, true)) GetTable()->SaveUndo(step);
+}
 
 // ---- By mode
 
 void ArrayView::OnGraphDown(TPoint point, uint32_t modifiers) {
     ApplyViewport();
     mPressPoint = point;
+    mIsEditing = false;
     if (mParams.mMouseMode == Mode::kSelect && CanCopyData() && modifiers & (kShift | kCtrl))
         mParams.SetMouseMode(!(modifiers & kCtrl) ? Mode::kRotate : modifiers & kShift ? Mode::kScale : Mode::kAdd);
     switch (mParams.mMouseMode) {
         case Mode::kDraw: return DrawBegin(point, modifiers);
         case Mode::kSelect: return SelectBegin(point);
         case Mode::kScale: return ScaleBegin();
-        case Mode::kRotate:
-            BeginEdit();
-            mRotated = {};
-            return ShowStatus("Rotate Mode");
-        case Mode::kAdd:
-            BeginEdit();
-            mAdded = 0;
-            return ShowStatus("Add Mode");
+        case Mode::kRotate: mRotated = {}; return ShowStatus("Rotate Mode");
+        case Mode::kAdd: mAdded = 0; return ShowStatus("Add Mode");
     }
 }
 
@@ -137,7 +135,7 @@ void ArrayView::DrawBegin(TPoint point, uint32_t modifiers) {
                   : modifiers & kShift    ? kStraightLine
                   : modifiers & kCtrl     ? kHeldValue
                                           : kFreehand;
-    BeginEdit();
+    BeginEdit("Draw Table");
     WriteCell(mLastCell);
     ShowCellText(mLastCell);
 }
@@ -208,9 +206,11 @@ void ArrayView::RotateDrag(TPoint point) {
     const TPoint moved = point - mPressPoint;
     const TPoint amount = {ToWhole(moved.x / mColumns.GetScale() + 0.5),
                            is2D ? ToWhole(moved.y / mRows.GetScale() + 0.5) : 0};
-    if (amount != mRotated)
+    if (amount != mRotated) {
+        BeginEdit("Rotate Table");
         GetTable()->Rotate(across.start, across.length, amount.x - mRotated.x, down.start, down.length,
                            amount.y - mRotated.y);
+    }
     mRotated = amount;
     ShowStatus((is2D ? TStr::ConstructFormatted("Rotation Amount = [X: %d, Y: %d]", amount.x, amount.y)
                      : TStr::ConstructFormatted("Rotation Amount = %d", amount.x))
@@ -223,7 +223,10 @@ void ArrayView::AddDrag(TPoint point) {
         mParams.Is2DGraphType() ? mValues.GetSpan() / std::max(mGraph.height - 1, 1) : 1 / mValues.GetScale();
     const double total = (mPressPoint.y - point.y) * perPixel, step = mParams.mQuantizeDraw ? GetTable()->stepSize : 0;
     const auto amount = static_cast<float>(step > 0 ? std::floor(total / step + 0.5) * step : total);
-    if (amount != mAdded) GetTable()->AddValue(amount - mAdded, across.start, across.length, down.start, down.length);
+    if (amount != mAdded) {
+        BeginEdit("Add to Table");
+        GetTable()->AddValue(amount - mAdded, across.start, across.length, down.start, down.length);
+    }
     mAdded = amount;
     ShowStatus(TStr::ConstructFormatted("Add Amount = %.4g", double{amount}).Text());
 }
@@ -236,7 +239,6 @@ static void ForSelectedCells(TRealArray& table, const TArrayViewParams& params, 
 }
 
 void ArrayView::ScaleBegin() {
-    BeginEdit();
     mUnscaled.clear();
     ForSelectedCells(*GetTable(), mParams, [&](float cell) { mUnscaled.push_back(cell); });
     ShowStatus("Scale Mode");
@@ -244,6 +246,7 @@ void ArrayView::ScaleBegin() {
 
 void ArrayView::ScaleDrag(TPoint point) {
     const float factor = 1 + static_cast<float>(mPressPoint.y - point.y) / 100;
+    BeginEdit("Scale Table");
     size_t next = 0;
     ForSelectedCells(*GetTable(), mParams, [&](float& cell) {
         if (next < mUnscaled.size()) cell = mUnscaled[next++] * factor;

@@ -27,7 +27,7 @@ void TableProcessingForm::Process(int32_t button) {
                          : button == kScale ? Read(kStartFactor) != 1 || Read(kEndFactor) != 1
                                             : shiftX != 0 || shiftY != 0;
     if (!changes || x.length <= 0 || y.length <= 0) return;
-    table.SaveUndo();
+    table.SaveUndo("Process Table");
     if (button == kAdd) table.AddValue(Read(kAddValue), x.start, x.length, y.start, y.length);
     if (button == kScale) table.ScaleRamp(Read(kStartFactor), Read(kEndFactor), x.start, x.length, y.start, y.length);
     if (button == kRotate) table.Rotate(x.start, x.length, shiftX, y.start, y.length, shiftY);

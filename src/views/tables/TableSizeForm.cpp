@@ -23,11 +23,11 @@ bool TableSizeForm::Apply() {
     if (int64_t{columns} * rows > TRealArray::kMaxCells) return RefuseSize("Unable to create table!");
     if (TRealArray* table = mModule.mpTable) {
         if (columns == table->sizeX && rows == table->sizeY) return true;
-        if (!table->SaveUndo() || !table->ResizeKeep(columns, rows)) return false;
+        if (!table->SaveUndo("Table Size") || !table->ResizeKeep(columns, rows)) return false;
     } else {
         auto made = std::make_unique<TRealArray>(mModule.mpEnsemble);
         if (!made->Resize(columns, rows)) return RefuseSize("Unable to create table!");
-        made.release()->AttachTo(&mModule);
+        made.release()->AttachTo(&mModule, "Table Size");
     }
     return true;
 }

@@ -80,12 +80,12 @@ struct MapEditorThreads : testing::Test, PropertiesProgram {
     }
     void MarkSaved() {
         Map().modified = false;
-        Document().SetModifiedOutsideHistory(false, true);
+        PropertiesProgram::MarkSaved();
         App().SetMapEditorModule(sampler);
         Tick();
     }
     bool IsMarked() {
-        return Map().modified && Document().mModifiedOutsideHistory &&
+        return Map().modified && !Document().IsUnmodified() &&
                Read(FormId::kMapHeader, Header::kMapName).ends_with('*');
     }
     void Drop(TPoint point, std::vector<std::string> files) {
@@ -191,6 +191,7 @@ TEST_F(MapEditorThreads, TypedCellsChangeTheZone) {
     const auto expect = [&](int32_t column, const char* text, ZoneRange expected, int32_t key = platform::kEnter) {
         SCOPED_TRACE(text);
         SetZoneRange(*Map().GetEntry(0), start);
+        Map().EndEdit("Start anew");
         MarkSaved();
         TypeInto(column, text, key);
         EXPECT_THAT(Ranges(), ElementsAre(expected));
@@ -285,9 +286,10 @@ TEST_F(MapEditorThreads, ZonesAreDraggedByBodyEdgeAndRootKey) {
     EXPECT_EQ(Ranges()[0], (ZoneRange{30, 39, 20, 99, 35}));
     EXPECT_EQ(Map().EntryForKeyVelocity(30, 60), Map().GetEntry(0));
     EXPECT_TRUE(IsMarked());
-    const std::string lastStep = History().GetUndoName();
     Key('Z', platform::kCtrlDown);
-    EXPECT_EQ(History().GetUndoName(), lastStep) << "maps have no undo, and nothing else is meant";
+    EXPECT_EQ(Ranges(), start);
+    EXPECT_FALSE(IsMarked());
+    Key('Y', platform::kCtrlDown);
 
     // With Ctrl the neighbour's border follows, and only that one's, however far it goes.
     constexpr int32_t kCtrlKey = 17;
@@ -338,9 +340,8 @@ TEST_F(MapEditorThreads, AClickThatSlipsSelectsOneZoneAndChangesNothing) {
     Drop(At(100, 2), {Sound("new"), Sound("newer")});  // selected without the old ones
     EXPECT_EQ(Map().CountSelected(), 2);
     EXPECT_TRUE(Map().GetEntry(2)->selected && Map().GetEntry(3)->selected);
-    const std::string lastStep = History().GetUndoName();
     Key('Z', platform::kCtrlDown);
-    EXPECT_EQ(History().GetUndoName(), lastStep);
+    EXPECT_EQ(Ranges(), start) << "the keys are for what was dropped";
 }
 
 TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
@@ -470,6 +471,10 @@ TEST_F(MapEditorThreads, ZonesAreEditedUnderSoundingVoices) {
     Drag(At(70, 60), At(50, 60));
     Press(FormId::kLoopEditor, WaveLoopForm::kAlternate);
     EXPECT_GT(Listen(), 0.01);
+    for (const int32_t key : {'Z', 'Z', 'Y', 'Y'}) {
+        Key(key, platform::kCtrlDown);
+        EXPECT_GT(Listen(), 0.01) << "the note sounds on";
+    }
     display.Answer(DialogRequest::kOpenFile, 0, platform::FromNative(Sound("short", 300)));
     Run("Replace");
     Listen();
@@ -587,7 +592,7 @@ TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable)
     Drop(Find(module), {Sound("short", 100), Sound("long", 300)});
     TRealArray& table = *module->mpTable;
     EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(300, 2));
-    ASSERT_TRUE(table.Undo());
+    Choose(Command::kUndo);
     EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(100, 1));
     folder.Write("steps.txt", "1 2 3");
     Drop(Find(module), {folder.native + "/steps.txt"});

@@ -75,7 +75,9 @@ struct TourThreads : testing::Test, Tourist {
         record.SetVisible(true);
         instrument->mpInstr->SetProtected(false);
         const auto scene = [&] { return ShowPanel(), Find(record.mpView); };
-        if (module->mpRecBuffer) ChooseAt(scene(), Command::kReplaceSample);  // a blank tape has no file to reload
+        // What is empty offers little.
+        if (module->mpRecBuffer || module->mpSampleMap) ChooseAt(scene(), Command::kReplaceSample);
+        if (module->Has(kHasTable)) ChooseAt(scene(), Command::kTableLoad);
         WorkContextMenu("control", scene);
         if (!module->Has(kHasTable)) return;
         ChooseAt(scene(), Command::kTableSelectMode);
@@ -400,7 +402,6 @@ TEST_P(ModuleTourThreads, EachIsInsertedAndItsMenusAreWorked) {
         EXPECT_TRUE(ShowsTheDocument());
         WorkBox(module);
         if (module->mpCtrlData && !module->IsStructureHolder() && !module->IsCoreCell()) WorkControl(module);
-        Show(instrument);  // at a table, Undo goes no further than what was drawn
         UndoTo(steps);
         ASSERT_EQ(instrument->mNumChildren, 1);
     }

@@ -145,17 +145,17 @@ void Tourist::NoteDocument() {
     mHasNewContent = false;
 }
 
-// A file, and an edit of cells, may bring what is there already.
+// A file may bring what is there already.
 void Tourist::CheckMark() {
     const bool isChanged = GetDocumentBytes(Document()) != mBytes;
-    const bool mayBringTheSame = mHasNewContent || Document().tableUndoCopy;
     EXPECT_FALSE(isChanged && Document().IsUnmodified()) << "not marked";
-    EXPECT_FALSE(!isChanged && !mayBringTheSame && Document().mModifiedOutsideHistory) << "marked for nothing";
+    EXPECT_FALSE(!isChanged && !mHasNewContent && Document().mModifiedOutsideHistory) << "marked for nothing";
 }
 
 // Undo gives back what was there, and redo what came after it.
 void Tourist::CheckUndo(int32_t steps, const DocumentSelection& selected) {
     const int32_t made = CountSteps() - steps;
+    for (int32_t i = made; i < 0; ++i) Choose(Command::kRedo);  // after "Table Undo"
     if (made <= 0) return;
     const std::string after = GetDocumentBytes(Document());
     const DocumentSelection selectedAfter(*Root());

@@ -31,8 +31,7 @@ TEST(Tables, ReadBeforeTheyWrite) {
     SoundBench bench(ModuleType::kAudioTable, 1);
     CreateTypeData(bench.Module());
     auto* table = new TRealArray(bench.Module().mpEnsemble);
-    table->Register(&bench.Module());
-    bench.Module().mpTable = table;
+    bench.Module().mpArrayParams->SetTable(table->Share());
     ASSERT_TRUE(table->Resize(8, 1));
     for (int i = 0; i < 8; ++i) table->Cell(i, 0) = static_cast<float>(i);
 

@@ -9,6 +9,7 @@
 
 #include "media/files/TAudioFile.h"
 #include "media/tables/TArrayModParams.h"
+#include "model/instruments/CommandManager.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/TestDocument.h"
@@ -92,7 +93,7 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_TRUE(table.Rotate(0, 4, 1, 0, 1, 0));
     EXPECT_EQ(table.data, (Cells{4, 1, 2, 3}));
     table.Rotate(0, 4, -1, 0, 1, 0);
-    EXPECT_TRUE(table.SaveUndo());
+    EXPECT_TRUE(table.SaveUndo("Edit"));
     EXPECT_TRUE(table.ScaleRamp(0, 1, 1, 3, 0, 1));
     EXPECT_EQ(table.data, (Cells{1, 0, 1.5f, 4}));
     EXPECT_FALSE(table.Fill(9, 1, 4, 0, 1));
@@ -101,14 +102,13 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_TRUE(table.Crop(1, 2, 0, 1));
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
     table.maxValue = 9;
-    doc.ensemble.SetModifiedOutsideHistory(false, true);
-    EXPECT_TRUE(table.Undo());
-    EXPECT_TRUE(doc.ensemble.mModifiedOutsideHistory);
+    doc.ensemble.mCommandManager->MarkSaved();
+    doc.Undo();
+    EXPECT_FALSE(doc.ensemble.IsUnmodified());
     EXPECT_EQ(table.maxValue, 9) << "edits leave it";
     EXPECT_EQ(table.data, (Cells{1, 2, 3, 4}));
-    EXPECT_TRUE(table.Undo());
+    doc.Redo();
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
-    EXPECT_FALSE(Table({1})->Undo());
 
     TRealArray& rows = *Table({1, 2, 3, 4}, 4);
     rows.defaultValue = 9;
@@ -157,10 +157,11 @@ TEST_F(SharedTable, AreLoadedOncePerDocument) {
     EXPECT_EQ(table->maxValue, 2);
     EXPECT_EQ(TRealArray::LoadForModule(Name("numbers.txt"), second), table);
     EXPECT_EQ(second->mpTable, table);
-    table->DetachModule(first);
+    first->mpArrayParams->ReleaseTable();
     EXPECT_EQ(first->mpTable, nullptr);
     EXPECT_EQ(doc.ensemble.tables.size(), 1u);
-    table->DetachModule(second);
+    second->mpArrayParams->ReleaseTable();
+    doc.ensemble.mCommandManager->ClearHistory();
     EXPECT_TRUE(doc.ensemble.tables.empty());
 
     EXPECT_EQ(TRealArray::OpenForModule(first), nullptr);  // cancelled
@@ -202,10 +203,7 @@ TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
     TSModul* second = doc.Add(ModuleType::kAudioTable);
     TRealArray* table = Table({1, 2, 3});
     table->SetFileName(folder.Path("t.ztf"));
-    for (TSModul* module : {first, second}) {
-        module->mpTable = table;
-        table->Register(module);
-    }
+    for (TSModul* module : {first, second}) table->AttachTo(module);
     MemoryFile file;
     file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
     TRealArray::ClearWrittenFlags(doc.ensemble);
@@ -250,26 +248,32 @@ TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
     }
 }
 
-TEST_F(SharedTable, TableUndoBringsBackWhatAModuleHadBefore) {
+TEST_F(SharedTable, UndoBringsBackWhatAModuleHadBefore) {
     TSModul *module = doc.Add(ModuleType::kAudioTable), *other = doc.Add(ModuleType::kAudioTable);
     folder.Write("a.txt", "1 2");
     folder.Write("b.txt", "3");
-    TRealArray::LoadForModule(Name("a.txt"), module)->Cell(0, 0) = 7;
+    TRealArray* const own = TRealArray::LoadForModule(Name("a.txt"), module);
+    own->SaveUndo("Draw Table");
+    own->Cell(0, 0) = 7;
     TRealArray* const shared = TRealArray::LoadForModule(Name("b.txt"), other);
     EXPECT_EQ(TRealArray::LoadForModule(Name("b.txt"), module), shared);
     for (int round = 0; round < 2; ++round) {
-        ASSERT_TRUE(module->mpArrayParams->Undo());
-        EXPECT_EQ(module->mpTable->data, (Cells{7, 2}));
-        EXPECT_EQ(module->mpTable->fileName, Name("a.txt"));
-        EXPECT_EQ(other->mpTable->data, (Cells{3}));
-        ASSERT_TRUE(module->mpArrayParams->Undo());
+        EXPECT_TRUE(module->mpArrayParams->HasUndo());
+        module->mpArrayParams->Undo();
+        EXPECT_EQ(module->mpTable, own);
+        EXPECT_EQ(own->data, (Cells{7, 2}));
+        EXPECT_EQ(other->mpTable, shared);
+        module->mpArrayParams->Undo();
         EXPECT_EQ(module->mpTable, shared);
     }
     EXPECT_FALSE(other->mpArrayParams->HasUndo());
     module->mpArrayParams->ReleaseTable();
     EXPECT_EQ(module->mpTable, nullptr);
-    ASSERT_TRUE(module->mpArrayParams->Undo());
-    EXPECT_EQ(module->mpTable, shared);
+    doc.Delete(module);
+    for (int32_t i = 0; i < 5; ++i) doc.Undo();
+    EXPECT_EQ(module->mpTable, own);
+    EXPECT_EQ(own->data, (Cells{1, 2}));
+    EXPECT_EQ(doc.ensemble.mCommandManager->GetRedoName(), "Draw Table");
 }
 
 TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
@@ -279,12 +283,13 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     folder.Write("a.txt", "3 4 5");
     EXPECT_EQ(TRealArray::LoadForModule(Name("a.txt"), module), table);
     EXPECT_EQ(table->data, (Cells{3, 4, 5}));
-    ASSERT_TRUE(table->Undo());
+    doc.Undo();  // first the module's table, which was none
+    EXPECT_EQ(module->mpTable, nullptr);
+    doc.Undo();
     EXPECT_EQ(table->data, (Cells{1, 2})) << "drawn, so to say";
     EXPECT_EQ(table->maxValue, 2) << "the file has replaced it too";
 
     folder.Write("a.txt", "6");
-    module->mpArrayParams->ReleaseTable();
     EXPECT_EQ(TRealArray::LoadForModule(Name("a.txt"), module)->data, (Cells{6}));
     EXPECT_EQ(table->data, (Cells{1, 2}));
     EXPECT_EQ(table->fileName.GetFileName(), "a_2.txt");
@@ -295,7 +300,7 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
         EXPECT_TRUE(isWhole ? TRealArray::LoadForModule(Name("a.txt"), module) == &own
                             : own.LoadIntoRegion(Name("a.txt"), 0, 1, 0, 1));
         EXPECT_EQ(own.data, (Cells{6})) << "chosen for the table that was drawn in";
-        ASSERT_TRUE(own.Undo());
+        doc.Undo();
         EXPECT_EQ(own.data, (Cells{8}));
     }
 
@@ -306,10 +311,8 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     table->SaveToFile(Name("a.ztf"));
     table->maxValue = 5;
     ASSERT_TRUE(table->Reload(other));
-    doc.ensemble.SetModifiedOutsideHistory(false, false);
-    ASSERT_TRUE(table->Undo());
+    doc.Undo();
     EXPECT_EQ(table->maxValue, 5);
-    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "the range is a change too";
 }
 
 TEST_F(SharedTable, OfOneNameStayTwoWhenTheyAreReadAgain) {

@@ -331,8 +331,7 @@ TEST_F(OldDocuments, KeepTheirPicturesAndTables) {
                            Add(ModuleType::kPicture, instrument)};  // the last one is blank
     for (int32_t i = 0; i < 2; ++i) pictures[i]->mpBitmapParams->SetPictureId(logo.GetId());
     TSModul* table = Add(ModuleType::kEventTable, instrument);
-    table->mpTable = new TRealArray(&doc.ensemble);
-    table->mpTable->Register(table);
+    (new TRealArray(&doc.ensemble))->AttachTo(table);
     table->mpTable->Resize(5, 1);
     table->mpTable->Cell(3, 0) = 0.75f;
     for (const int32_t version : {264, 265, 303, 304, 307, 308, 309, 312, 313, 331, 332, 399, 400}) {

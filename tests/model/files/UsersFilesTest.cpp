@@ -95,6 +95,7 @@ struct UsersFiles {
     void UseSampler(TSModul& sampler) {
         TAudioFileMap& map = *sampler.mpSampleMap;
         TAudioFileMapEntry* const zone = map.IsEmpty() ? nullptr : map.GetEntry(Pick(map.GetCount()));
+        map.BeginEdit();
         switch (Pick(6)) {
             case 0: sampler.mOptionBits ^= TSModul::kStoreSamples; break;
             case 1: map.ReloadSamples(false); break;
@@ -105,6 +106,7 @@ struct UsersFiles {
             case 4: map.Clear(); break;
             default: sampler.SamplerAddSample(PickSound());
         }
+        map.EndEdit("Edit");
     }
 
     void UseTable(TSModul& module) {
@@ -121,7 +123,7 @@ struct UsersFiles {
             case 3: table->Reload(&module); break;
             case 4: table->SaveToFile(PickFile({"drawn.ztf", "other.ztf"})); break;
             case 5: module.mpArrayParams->backupData = Pick(2); break;
-            default: table->SaveUndo(); table->Fill(static_cast<float>(Pick(100)), 0, 1, 0, 1);
+            default: table->SaveUndo("Draw"); table->Fill(static_cast<float>(Pick(100)), 0, 1, 0, 1);
         }
     }
 
@@ -156,6 +158,7 @@ struct UsersFiles {
         CommandManager& history = *doc.ensemble.mCommandManager;
         TSModul* const module = doc.Root()->mppChild[Pick(doc.Root()->mNumChildren)];
         if (!Pick(8) && history.CanUndo()) return doc.Undo();
+        if (!Pick(8) && history.CanRedo()) return doc.Redo();
         if (!Pick(8) && doc.Root()->mNumChildren < 20 && module->mType != ModuleType::kAudioOut)
             return doc.Duplicate(module);
         if (module->mpSampleMap) UseSampler(*module);

@@ -21,6 +21,7 @@ public:
     }
     void Undo() override { mText.pop_back(); }
     void Discard() override { mFate += mLetter; }
+    int64_t GetSize() const override { return mLetter < 'a' ? CommandManager::kMaxBytes / 2 : 0; }  // of a capital
 
 private:
     std::string& mText;
@@ -52,6 +53,14 @@ TEST_F(History, KeepsTheNewestStepsAndForgetsTheRest) {
     Do('x');  // ends the way forward: e and d are discarded before they go
     EXPECT_EQ(fate, "a~b~ed~~");
     EXPECT_FALSE(manager.CanRedo());
+}
+
+TEST_F(History, KeepsSoMuchMemoryAndNoMore) {
+    manager.SetHistoryLimit(9);
+    for (char letter : {'A', 'b', 'C'}) Do(letter);
+    EXPECT_EQ(fate, "");
+    Do('D');
+    EXPECT_EQ(fate, "A~");
 }
 
 TEST_F(History, AGroupIsOneStepWithTheOuterName) {

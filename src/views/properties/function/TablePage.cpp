@@ -135,25 +135,13 @@ void ShowTable(PropertiesForm& page) {
     enable({kTickLength, kTicksPerBeat, kTempo, kBeats}, unit == Units::kMusicalTime);
 }
 
-void ReleaseTable(PropertiesForm& page) {
-    TSModul& module = *page.GetTarget();
-    if (!module.mpTable) return;
-    module.mpArrayParams->ReleaseTable();
-    module.RefreshPanelViews(kRefreshAllAndLayout);
-    MarkChangedOutsideHistory(module);
-}
-
 const PageTable kPages{
     {FormId::kFunctionTable,
      {BindSwitch(kBackup, ReadingSetting("Backup Data", &TArrayModParams::backupData, false)),
       BindMenu(kInterpolation, ReadingSetting("Table Interpolation", &TArrayModParams::interpolType)),
       BindMenu(kClip, ReadingSetting("Table ClipWrap", &TArrayModParams::clip)),
-      BindButton(kOpen,
-                 [](PropertiesForm& page) {
-                     TSModul& module = *page.GetTarget();
-                     if (TRealArray::OpenForModule(&module)) MarkChangedOutsideHistory(module);
-                 }),
-      BindButton(kRelease, ReleaseTable),
+      BindButton(kOpen, [](PropertiesForm& page) { TRealArray::OpenForModule(page.GetTarget()); }),
+      BindButton(kRelease, [](PropertiesForm& page) { page.GetTarget()->mpArrayParams->ReleaseTable(); }),
       BindButton(kSetSize, [](PropertiesForm& page) { TableSizeForm(*page.GetTarget()).Run(); }),
       BindTableField(
           kMin, &TRealArray::minValue,
