@@ -9,6 +9,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "model/snapshots/InstrSnapCommands.h"
+#include "model/snapshots/SoundStep.h"
 #include "tools/Scopes.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
@@ -125,8 +126,10 @@ bool SnapshotMainForm::OnControlEvent(int32_t controlId, int32_t event, void* da
 
 void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     TInstr& instrument = *GetInstrument();
-    if (controlId == kMorph)
+    if (controlId == kMorph) {
+        const SoundStep step(instrument, "Morph", kGuiContext, SoundStep::kMorph);
         return instrument.SetMorph(static_cast<SelectorEventData*>(data)->value, false, kGuiContext);
+    }
     const auto& edit = *static_cast<ValueEventData*>(data);
     if (controlId == kMorphTime) {
         const EngineHold hold(*instrument.mEnsemble);
@@ -223,6 +226,7 @@ void SnapshotMainForm::OnRowSelected(int32_t slot) {
     const bool picksA = Switch(kSelectA).GetValue();
     if (!picksA && !Switch(kSelectB).GetValue()) return instrument.RecallSnapshot(slot, kGuiContext);
     const int32_t bank = instrument.GetCurrentBankNumber();
+    const SoundStep step(instrument, picksA ? "Select A" : "Select B", kGuiContext, SoundStep::kRecall);
     UpdateIf(picksA ? instrument.SetSnapshotA(bank, slot, true, kGuiContext)
                     : instrument.SetSnapshotB(bank, slot, true, kGuiContext));
     Switch(picksA ? kSelectA : kSelectB).SetValue(false);

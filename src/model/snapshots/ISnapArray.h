@@ -66,7 +66,8 @@ public:
 
     // From the control to slots: at once, or as commands
     void StoreInCurrentArray(int32_t snap);
-    void CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap);
+    void CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap) { CarrySnap(fromBank, snap, toBank, snap); }
+    void CarrySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
     void StoreSnap(int32_t bank, int32_t snap);
     void RegisterStored(int32_t bank, int32_t snap, SnapValues before);  // it has the new value already
     void DeleteSnap(int32_t bank, int32_t snap);

@@ -46,6 +46,18 @@ void SnapSlotRecord::PutInto(InstrSnapBank& bank, int32_t slot) const {
     if (bank.mTempo) (*bank.mTempo)[slot] = tempo;
 }
 
+void SnapSlotRecord::SetIn(TInstr& instrument) const {
+    instrument.SetUnisonVoices(unisonVoices, kGuiContext);
+    instrument.SetMinUnisonVoices(minUnisonVoices, kGuiContext);
+    instrument.SetUnisonSpread(unisonSpread, kGuiContext);
+    instrument.SetTranspose(noteShift, kGuiContext);
+    instrument.SetTuning(tune, false, kGuiContext);
+    TEnsemble& ensemble = *instrument.mEnsemble;
+    if (!ensemble.mTempoBySnapshot || !(tempo > 0)) return;
+    ensemble.mAudioEngine->SetTempo(tempo, kGuiContext);
+    ensemble.mApp->UpdateToolbar();
+}
+
 // ---- What is at hand
 
 SnapsAtHand SnapsAtHand::Of(const TInstr& instrument) {
@@ -106,13 +118,7 @@ StoreInstrSnapCommand::StoreInstrSnapCommand(TInstr* instrument, int32_t slot, c
 
 void StoreInstrSnapCommand::Do() {
     const bool redoing = mInstrument->mEnsemble->mCommandManager->IsRedoing();
-    if (redoing) {
-        mInstrument->SetUnisonVoices(mNew.unisonVoices, kGuiContext);
-        mInstrument->SetMinUnisonVoices(mNew.minUnisonVoices, kGuiContext);
-        mInstrument->SetUnisonSpread(mNew.unisonSpread, kGuiContext);
-        mInstrument->SetTranspose(mNew.noteShift, kGuiContext);
-        mInstrument->SetTuning(mNew.tune, false, kGuiContext);
-    }
+    if (redoing) mNew.SetIn(*mInstrument);
     Apply(mNew, redoing);
 }
 

@@ -22,6 +22,8 @@ struct SnapSlotRecord {
     static SnapSlotRecord Of(const InstrSnapBank& bank, int32_t slot);
     static SnapSlotRecord OfCurrentSettings(const TInstr& instrument, const TStr& name);
     void PutInto(InstrSnapBank& bank, int32_t slot) const;
+    void SetIn(TInstr& instrument) const;
+    bool operator==(const SnapSlotRecord&) const = default;
 };
 
 // The codes of the snapshots that an instrument has at hand: the selected one, and the morph's sources. With

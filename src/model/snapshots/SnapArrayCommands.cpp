@@ -136,10 +136,10 @@ void ISnapArray::StoreInCurrentArray(int32_t snap) {
     mBanks[GetCurrentArray()]->Set(snap, mCurrent.empty() ? &single : mCurrent.data());
 }
 
-void ISnapArray::CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap) {
-    const float* stored = GetStored(fromBank, snap);
+void ISnapArray::CarrySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap) {
+    const float* stored = GetStored(fromBank, fromSnap);
     if (!HasArray(toBank) && stored) CreateArray(toBank);
-    if (HasArray(toBank)) mBanks[toBank]->Set(snap, stored);
+    if (HasArray(toBank)) mBanks[toBank]->Set(toSnap, stored);
 }
 
 void ISnapArray::StoreSnap(int32_t bank, int32_t snap) {

@@ -11,6 +11,7 @@
 #include "model/snapshots/ForEachStorage.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "model/snapshots/SnapshotSlots.h"
+#include "model/snapshots/SoundStep.h"
 #include "tools/Scopes.h"
 
 // Bringing snapshots back: at once, gliding between two of them, by chance, or for comparison. The audio thread
@@ -63,6 +64,7 @@ void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
         mModule->RefreshPanelViews(kRefreshSelection);
         return;
     }
+    const SoundStep step(*this, "Recall Snapshot", ctx, SoundStep::kRecall);
     bool changed;
     if (mMorphOnNextRecall) {
         changed = MorphToSnapshot(slot, false, ctx);
@@ -231,6 +233,7 @@ void TInstr::SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool rec
 bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
+    const SoundStep step(*this, "Recall Morph Source", ctx, SoundStep::kRecall);
     CountScope depth(mSnapshotDepth);
     bool changed = RecallSide(useA, ctx);
     RecallChildrenAB(useA, &changed, ctx);
@@ -345,6 +348,7 @@ bool TInstr::SetMorphTime(float seconds, EventContext ctx) {
 bool TInstr::Randomize(bool byParent, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
+    const SoundStep step(*this, "Randomize", ctx);
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomize, [&](ISnapArray& storage) {
         StoreBackupSnapshot();
@@ -358,6 +362,7 @@ bool TInstr::Randomize(bool byParent, EventContext ctx) {
 bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
     const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
+    const SoundStep step(*this, "Random Merge", ctx);
     const SnapPlace a = DecodePlace(mSnapshotA), b = DecodePlace(mSnapshotB), only = a ? a : b;
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomizeAB, [&](ISnapArray& storage) {
@@ -393,6 +398,7 @@ void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
 bool TInstr::RecallDefaults(bool byParent) {
     const EngineHold hold(*mEnsemble);
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
+    const SoundStep step(*this, "Recall Defaults", kGuiContext);
     CountScope depth(mSnapshotDepth);
     TakeBackup();
     bool changed = false;

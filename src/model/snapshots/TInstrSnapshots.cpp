@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cctype>
 #include <mutex>
+#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
@@ -133,7 +134,15 @@ int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool a
 }
 
 void TInstr::StoreBackupSnapshot() {
-    if (!mBackupTaken) TakeBackup();
+    if (mBackupTaken) return;
+    if (!std::exchange(mCompareOn, 0)) return TakeBackup();
+    // Who works on from the one side of Compare still has the other.
+    std::lock_guard lock(mEnsemble->mLock);
+    const int32_t bank = GetCurrentBankNumber();
+    ForEachStorage(*this, [=](ISnapArray& storage) { storage.CarrySnap(bank, kCompareSlot, bank, kBackupSlot); });
+    SnapSlotRecord::Of(*mCurrentBank, kCompareSlot).PutInto(*mCurrentBank, kBackupSlot);
+    mBackupTaken = 1;
+    mEnsemble->mApp->MarkSnapshotWindowDirty(this, kAllParts);
 }
 
 void TInstr::TakeBackup() {

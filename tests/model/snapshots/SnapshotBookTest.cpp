@@ -12,6 +12,7 @@
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/SoundStep.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
@@ -266,6 +267,7 @@ struct BookKeeper {
     void Morph(TInstr& instrument) {
         log += "morph";
         const int32_t bank = instrument.GetCurrentBankNumber();
+        const SoundStep step(instrument, "Morph", kGuiContext);
         instrument.SetSnapshotA(bank, Pick(5), Pick(2), kGuiContext);
         instrument.SetSnapshotB(bank, Pick(5), Pick(2), kGuiContext);
         instrument.SetMorph(static_cast<float>(Pick(5)) / 4, false, kGuiContext);

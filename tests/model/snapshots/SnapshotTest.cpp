@@ -7,12 +7,14 @@
 #include "gp/FileKind.h"
 #include "gp/Messages.h"
 #include "model/files/EnsembleFile.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "model/snapshots/SoundStep.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
@@ -78,6 +80,51 @@ TEST_F(Snapshots, ValuesComeBack) {
     Set(0.5f);
     compare(true, 1, false);
     compare(false, 64 / 127.0f, true);
+    compare(true, 1, false);
+    Set(0);
+    compare(true, 64 / 127.0f, true);
+}
+
+TEST_F(Snapshots, ASoundThatNoneOfThemHoldsComesBackWithUndo) {
+    Store(0, 0);
+    Store(1, 1);
+    CommandManager& history = *doc.ensemble.mCommandManager;
+    const std::pair<const char*, std::function<void()>> gestures[] = {
+        {"Recall Snapshot", [&] { Recall(0), Recall(1); }},
+        {"Randomize", [&] { instrument.Randomize(false, kGuiContext); }},
+        {"Random Merge", [&] { instrument.RandomizeAB(false, kGuiContext); }},
+        {"Morph",
+         [&] {
+             for (const float position : {0.2f, 0.3f}) {
+                 const SoundStep step(instrument, "Morph", kGuiContext, SoundStep::kMorph);
+                 instrument.SetMorph(position, false, kGuiContext);
+             }
+         }},
+        {"Recall Defaults", [&] { instrument.RecallDefaults(false); }},
+    };
+    for (const auto& [name, gesture] : gestures) {
+        SCOPED_TRACE(name);
+        Set(0.7f);
+        const float turned = fader->value;
+        const int32_t steps = history.mGroupCount;
+        gesture();
+        const float after = fader->value;
+        EXPECT_EQ(history.GetUndoName(), name);
+        EXPECT_EQ(history.mGroupCount, steps + 1);
+        doc.Undo();
+        EXPECT_EQ(fader->value, turned);
+        EXPECT_TRUE(instrument.mSnapshotModified);
+        doc.Redo();
+        EXPECT_EQ(fader->value, after);
+        doc.Undo();
+    }
+    Recall(0);
+    const int32_t steps = history.mGroupCount;
+    Recall(1);
+    EXPECT_EQ(history.mGroupCount, steps) << "it is in the list";
+    Store(2, 0.5f);
+    instrument.Randomize(false, kGuiContext);
+    EXPECT_EQ(history.GetUndoName(), "Randomize") << "a new sound is always a step";
 }
 
 TEST_F(Snapshots, TheListIsOrderedWithUndo) {
