@@ -112,7 +112,7 @@ struct Properties {
     bool longText = false, opaque = false;
 
     uint32_t value = 0, mode = 0, repeatPeriod = 0, repeatDelay = 1, frame = 0;
-    bool toggle = false, hover = false, pressed = false, disabled = false, leftButton = false;
+    bool toggle = false, hover = false, pressed = false, disabled = false;
     bool doubleClick = true;  // quick clicks all count
     std::string link;
     bool captionFromChoice = false;
@@ -219,8 +219,7 @@ struct Reader {
             p.repeatDelay = uint32_t(r[0]), p.repeatPeriod = uint32_t(r[1]);
         };
         flag("toggle", &Properties::toggle), flag("hover", &Properties::hover), flag("pressed", &Properties::pressed);
-        flag("disabled", &Properties::disabled), flag("left-button", &Properties::leftButton),
-            flag("double-click", &Properties::doubleClick);
+        flag("disabled", &Properties::disabled), flag("double-click", &Properties::doubleClick);
         keys["link"] = [](Line& l, Properties& p) { p.link = l.Text("an address"); };
         flag("caption-from-choice", &Properties::captionFromChoice);
         keys["item"] = [](Line& l, Properties& p) {
@@ -373,7 +372,7 @@ struct Reader {
         }
         c.record.U32(10);
         p.item.Write(c.record);
-        c.record.U32(p.value).U8(p.toggle).U8(p.hover).U8(p.pressed).U8(p.disabled).U8(p.leftButton);
+        c.record.U32(p.value).U8(p.toggle).U8(p.hover).U8(p.pressed).U8(p.disabled).U8(true);
         c.record.U32(p.mode).U32(p.repeatPeriod).U32(p.repeatDelay).U8(p.doubleClick).Str(p.link);
     }
 

@@ -194,6 +194,9 @@ TEST_F(MenuTest, AListLeavesItsButtonFreeAndShowsTheChoice) {
         Click({list.left + 10, (list.top + list.bottom) / 2});
         EXPECT_EQ(button.GetValue(), 70) << rect.top;
         Click(corner);
+        Press({list.right - 8, list.bottom - 20});  // beside the scroll bar's thumb
+        Release({list.left + 10, list.bottom - 20});
+        EXPECT_TRUE(button.GetMenu().IsOpen());
         const TPoint last = {list.left + 10, list.bottom - 12};
         Turn(last, -1000);
         Tick();

@@ -127,7 +127,7 @@ bool SwitchControl::HandleEvent(int event, void* data) {
         return true;
     }
     if (button.action == kRelease) return Release(event, data);
-    if (button.action != kPress || (mLeftButtonOnly && button.button != kLeftButton)) return false;
+    if (button.action != kPress || button.button != kLeftButton) return false;
     return Press(event, data);
 }
 
@@ -200,7 +200,7 @@ bool SwitchControl::ReadResource(ZA::GP::BinaryStream& stream) {
     mPressedFrames = readFlag();
     mDisabledFrame = readFlag();
     if (version <= 7) readFlag();
-    mLeftButtonOnly = readFlag();
+    readFlag();
     mMode = stream.ReadUInt32();
     mRepeatPeriod = stream.ReadUInt32();
     mRepeatDelay = stream.ReadUInt32();
@@ -214,7 +214,7 @@ bool SwitchControl::WriteResource(ZA::GP::BinaryStream& stream) {
     stream.WriteInt32(10);
     mItem.WriteResource(stream);
     stream.WriteInt32(mValue);
-    for (bool flag : {mToggle, mHoverFrames, mPressedFrames, mDisabledFrame, mLeftButtonOnly}) stream.WriteBool(flag);
+    for (bool flag : {mToggle, mHoverFrames, mPressedFrames, mDisabledFrame, true}) stream.WriteBool(flag);
     stream.WriteInt32(static_cast<int32_t>(mMode));
     stream.WriteInt32(static_cast<int32_t>(mRepeatPeriod));
     stream.WriteInt32(static_cast<int32_t>(mRepeatDelay));

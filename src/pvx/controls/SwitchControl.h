@@ -5,14 +5,14 @@
 
 namespace ZA::PVX {
 
-// A button: pushed, toggled or repeating. Its value chooses the frame of its picture.
+// A button: pushed, toggled or repeating, by the left mouse button. Its value chooses the frame of its picture.
 class SwitchControl : public TextPanelControl<Control> {
 public:
     enum Mode : uint32_t {
         kOnPress,  // tells its listeners on the press
         kOnPressAndRelease,
-        kRepeating,  // on the press, and again while it is held
-        kEveryButtonEvent,
+        kRepeating,         // on the press, and again while it is held
+        kEveryButtonEvent,  // also of the other mouse buttons
         kOnRelease,
         kWebLink  // opens its link unless a listener handled the release
     };
@@ -27,7 +27,6 @@ public:
     uint32_t GetMode() const { return mMode; }
     void SetToggle(bool toggle) { mToggle = toggle; }
     void SetDoubleClickAsPress(bool on) { mDoubleClickAsPress = on; }  // quick clicks all count
-    void SetLeftButtonOnly(bool leftOnly) { mLeftButtonOnly = leftOnly; }
     void SetRepeatPeriod(uint32_t ticks) { mRepeatPeriod = ticks; }
     void SetRepeatDelay(uint32_t repeats) { mRepeatDelay = repeats; }  // left out at the start
     void SetLink(const std::string& link) { mLink = link; }
@@ -52,7 +51,6 @@ protected:
     bool mPressedFrames = false;
     bool mDisabledFrame = false;
     bool mToggle = true;
-    bool mLeftButtonOnly = false;
     bool mDoubleClickAsPress = false;
     bool mSilent = false;  // tells its listeners nothing
     std::string mLink;

@@ -69,6 +69,10 @@ bool ButtonMenuControl::OpenMenu(void* data) {
     if (!mForm) return true;  // a listener took the button away
     mMenu.SetId(mId);
     if (mMenu.GetItemCount() == 0) return SwitchControl::HandleEvent(kMouseButton, data);
+    // What the button says is the choice, whoever has set it.
+    const auto isSaid = [this](int32_t i) { return mMenu.GetItem(i) && mMenu.GetItem(i)->text == GetText(); };
+    for (int32_t i = 0; i < mMenu.GetItemCount() && !isSaid(mMenu.GetSelectedIndex()); ++i)
+        if (isSaid(i)) mMenu.SetSelectedIndex(i);
     mMenu.SetMinimumWidth(mRect.GetWidth());
     mMenu.Open(mRect, mForm, true, false);
     return SwitchControl::HandleEvent(kMouseButton, data);
@@ -77,7 +81,7 @@ bool ButtonMenuControl::OpenMenu(void* data) {
 bool ButtonMenuControl::HandleEvent(int event, void* data) {
     if (event == kMouseButton) {
         const auto& button = *static_cast<const MouseButtonEventData*>(data);
-        if (button.action == kPress && (!mLeftButtonOnly || button.button == kLeftButton)) return OpenMenu(data);
+        if (button.action == kPress && button.button == kLeftButton) return OpenMenu(data);
         if (button.action == kRelease && mMenu.IsOpen()) {
             Release(event, data);  // gives the focus back
             mMenu.SetFocus();

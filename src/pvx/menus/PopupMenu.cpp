@@ -343,18 +343,11 @@ bool PopupMenu::LeftPress(TPoint point, void* data) {
         TellClosing(kMouseButton, data);
         return true;
     }
-    if (menu->mScrollBarShown) {
-        TRect grab = menu->GetThumbRect();
-        if (grab.GetHeight() < kMinimumGrab) {
-            grab.top = (grab.top + grab.bottom - kMinimumGrab) / 2;
-            grab.bottom = grab.top + kMinimumGrab;
-        }
-        if (grab.Contains(point)) {
-            gDragged = menu;
-            menu->mDragStartY = point.y;
-            menu->mDragStartScroll = menu->mScrollY;
-            return true;
-        }
+    if (menu->mScrollBarShown && point.x >= menu->mItemArea.right) {
+        gDragged = menu;
+        menu->mDragStartY = point.y;
+        menu->mDragStartScroll = menu->mScrollY;
+        return true;
     }
     Choose(menu, menu->GetIndexAt(point), data);
     return true;

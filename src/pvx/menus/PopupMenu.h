@@ -91,7 +91,6 @@ private:
     static constexpr int32_t kMarkWidth = 3;
     static constexpr int32_t kShadow = 1;
     static constexpr int32_t kBarWidth = 12;
-    static constexpr int32_t kMinimumGrab = 16;
 
     const PopupMenu* GetRoot() const { return mRoot ? mRoot : this; }
     PopupMenu* GetRoot() { return mRoot ? mRoot : this; }

@@ -39,6 +39,8 @@ public:
                                 Desktop::Get().GetDisplay().GetWorkAreaNear(beside.GetTopLeft()));
         params.placed = true;
         mWindow = SystemWindow::Create(params, *this);
+        const auto checked = std::ranges::find(menu.items, true, &SystemMenu::Item::checked);
+        if (checked != menu.items.end()) ScrollTo(int32_t(checked - menu.items.begin()));  // the choice is in sight
         if (mWindow) mWindow->Show(true, false);
     }
     ~Popup() {
