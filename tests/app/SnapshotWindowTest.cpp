@@ -94,8 +94,6 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     Store(Form::kInsert, "new");
     EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
     Store(Form::kOverwrite, "no", Keys::kEscape);
-    Press(Form::kAppend);
-    Press(Form::kAppend);  // off again
     EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
     EXPECT_FALSE(Get(Form::kOverwrite).GetValue() || Get(Form::kAppend).GetValue());
 
@@ -123,6 +121,10 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
     ClickRow(0);
     Key(Keys::kDown);
     EXPECT_EQ(Rows(), "1first 3b* 4c ") << "an arrow key goes over the gap";
+    Press(Form::kAppend);
+    Type("last");
+    Press(Form::kAppend);  // the second time it confirms
+    EXPECT_EQ(Rows(), "1first 2last* 3b 4c ");
     EXPECT_EQ(LastMessage(), "");
 }
 

@@ -2,6 +2,7 @@
 
 #include "pvx/controls/Control.h"
 #include "resources/FormIds.h"
+#include "uia/Events.h"
 
 OscSetupDialog::OscSetupDialog(TOSCPortManager& manager) : mSetup(manager) {
     constexpr uint32_t kResourceMaps = 9100;
@@ -22,6 +23,12 @@ OscSetupDialog::~OscSetupDialog() {
         form->RemoveAllControls();
     }
     mResources.Deinit();
+}
+
+// Escape and the close box do what Cancel does.
+bool OscSetupDialog::HandleEvent(int event, void* data) {
+    if (event == ZA::UIA::kQueryCancel || event == ZA::UIA::kQueryClose) mSetup.mTakeBack();
+    return Dialog::HandleEvent(event, data);
 }
 
 bool OscSetupDialog::OnControlEvent(int32_t controlId, int32_t event, void* /*data*/) {

@@ -12,6 +12,7 @@ public:
     explicit OscSetupDialog(TOSCPortManager& manager);
     ~OscSetupDialog() override;
 
+    bool HandleEvent(int event, void* data) override;
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
 
 private:

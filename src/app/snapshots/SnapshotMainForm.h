@@ -133,7 +133,7 @@ private:
     int32_t GetSelectedSlot() const;  // the first; 0 without one
 
     void StartNaming(ControlId store, int32_t slot, std::optional<std::string> name = {});
-    bool OnClickWhileNaming(TPoint point);
+    bool OnClickWhileNaming(const ZA::UIA::MouseButtonEventData& click);
     bool MoveNaming(TPoint point);
     void EndNaming(bool commit);
 

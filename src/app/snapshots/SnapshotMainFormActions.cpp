@@ -51,8 +51,7 @@ int32_t SnapshotMainForm::GetSelectedSlot() const {
 bool SnapshotMainForm::HandleEvent(int event, void* data) {
     if (event == kMouseButton && mNaming) {
         const auto& click = *static_cast<MouseButtonEventData*>(data);
-        if (click.button == kLeftButton && click.action != kRelease && OnClickWhileNaming({click.x, click.y}))
-            return true;
+        if (click.button == kLeftButton && click.action != kRelease && OnClickWhileNaming(click)) return true;
     }
     if (event == kKeyDown && GetInstrument() && !mNaming && OnKey(static_cast<KeyEventData*>(data)->key)) return true;
     return HelperWindowForm::HandleEvent(event, data);
@@ -264,15 +263,20 @@ void SnapshotMainForm::StartNaming(ControlId store, int32_t slot, std::optional<
     if (!list.BeginCellEdit(row, SnapshotsListControl::kName)) EndNaming(false);
 }
 
-// Left to itself, any click beside the name confirms it. Who has typed nothing yet and presses another switch has
-// changed his mind.
-bool SnapshotMainForm::OnClickWhileNaming(TPoint point) {
+// Any click beside the name confirms it, also one on the switch that has opened it, but not the rest of a double click.
+// Who has typed nothing yet and presses another switch has changed his mind.
+bool SnapshotMainForm::OnClickWhileNaming(const MouseButtonEventData& click) {
+    const TPoint point = {click.x, click.y};
     const Control* const control = GetControlAt(point);
     const int32_t id = control && control->IsEnabled() ? control->GetId() : 0;
-    const bool isStore = id == kAppend || id == kOverwrite || id == kInsert, isOwn = id == mNaming->store;
+    if (id == mNaming->store && id != kList) {
+        if (click.action == kPress) mpNameEditor->CommitEdit();
+        return true;
+    }
+    const bool isStore = id == kAppend || id == kOverwrite || id == kInsert;
     const bool isTyped = mpNameEditor->GetText() != List().GetCellText(mNaming->row, SnapshotsListControl::kName);
-    if (id != kDelete && (!isStore || (isTyped && !isOwn))) return MoveNaming(point);
-    const bool givesUpOnly = isOwn || (id == kDelete && mNaming->store != kList);
+    if (id != kDelete && (!isStore || isTyped)) return MoveNaming(point);
+    const bool givesUpOnly = id == kDelete && mNaming->store != kList;
     UpdateControls(kEverything);
     return givesUpOnly;
 }

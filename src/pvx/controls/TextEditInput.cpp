@@ -182,6 +182,10 @@ bool TextEditControl::OnKey(void* data) {
     switch (key) {
         case kKeyEscape:
             if (!event.firstPress) return true;
+            if (mMultiLine) {  // too much to lose for who wants the keys back
+                FinishEdit(kKeyDown, data);
+                return true;
+            }
             CancelEdit();  // first: a listener that hides the field would make it hand in what was typed
             TellEdit(kEditEnded, kKeyDown, data);
             return true;

@@ -126,7 +126,7 @@ int32_t AskMessage(const MessageBoxRequest& request) {
     }
     // A question without a way out needs its answer.
     const bool hasCancel = buttons.back().code == kCancel.code;
-    box.mayCancel = hasCancel || buttons.size() == 1;
+    box.mayCancel = hasCancel || buttons.size() == 1 || buttons[preselected].code == kNo.code;
     const int32_t answer = box.Run(nullptr);
     return answer != DialogBox::kCancelled ? answer : hasCancel ? kCancel.code : buttons[preselected].code;
 }
