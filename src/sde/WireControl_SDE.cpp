@@ -8,6 +8,7 @@
 #include "resources/PictureIds.h"
 #include "sde/ModuleControl_SDE.h"
 #include "sde/StructureEditorForm.h"
+#include "uia/DragDrop.h"
 #include "uia/Picture.h"
 
 namespace ZA::SDE {
@@ -215,8 +216,7 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
 }
 
 void WireControl_SDE::DragTerminal(int32_t y) {
-    constexpr int32_t kDragDistance = 8;
-    if (!mDraggedBy && std::abs(y - mPressY) < kDragDistance) return;
+    if (!UIA::IsPressDragged()) return;
     mDraggedBy = y - mPressY;
     mBoard.RequestLayout();
 }

@@ -106,7 +106,7 @@ bool HandleDragMouseEvent(WindowBase* window, int event, void* data) {
     }
     if (event != kMouseButton) return false;
     if (static_cast<MouseButtonEventData*>(data)->action == kRelease) {
-        DropOnTarget(window);
+        if (IsPressDragged()) DropOnTarget(window);
         NotifyDragFinished(window);
         EndDrag();
     }

@@ -50,8 +50,8 @@ bool IsDragActive();
 bool IsDragTracking();  // followed by the message loop
 bool IsShellDrop();     // files from outside
 
-// Whether the last press of a button has become a drag, as it does after 4 pixels: a hand slips while it clicks.
-// On its way back it stays one.
+// Whether the last press of a button has become a drag (Desktop::IsDrag). On its way back it stays one, and nothing is
+// dropped before.
 bool IsPressDragged();
 
 // The steps of a drag, for the window procedure.

@@ -102,7 +102,7 @@ TEST_F(ControlsTest, ValuesAreDraggedWithShiftForFine) {
     };
     Open();
     Press({10, 100 - 90});
-    const std::pair<int32_t, float> steps[] = {{7, 0}, {6, 0.2f}, {0, 1.4f}, {5, 0.4f}};  // a hand slips by 3 pixels
+    const std::pair<int32_t, float> steps[] = {{2, 0}, {1, 0.2f}, {-5, 1.4f}, {0, 0.4f}};  // a hand slips by 8 pixels
     for (const auto& [y, value] : steps) {
         Move({10, y});
         EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), value);
@@ -166,11 +166,11 @@ TEST_F(ControlsTest, ValuesThatAreTouchedOrDraggedKeepAllTheirDigits) {
     field.keyStepping = true;
     field.SetMaximum(ControlValue::FromDouble(10));
     Press({40, 10});
-    Move({40, 5});
-    Release({40, 5});
-    EXPECT_DOUBLE_EQ(field.GetValue().AsDouble(), kValue + 1);
-    Key(kUp);
+    Move({40, 0});
+    Release({40, 0});
     EXPECT_DOUBLE_EQ(field.GetValue().AsDouble(), kValue + 2);
+    Key(kUp);
+    EXPECT_DOUBLE_EQ(field.GetValue().AsDouble(), kValue + 3);
 }
 
 TEST_F(ControlsTest, EscapeBringsTheOldValueBack) {

@@ -103,6 +103,7 @@ bool Desktop::NextMessage(Message& message, bool wait) {
         }
         if (PaintPending()) continue;
         Present();
+        if (!mShownAt) mShownAt = display.GetTime();
         if (!wait) return false;
         const int32_t timeout = mTimerPeriod > 0 ? std::max(0, int32_t(mNextTick - display.GetTime())) : -1;
         if (!display.NextEvent(event, timeout)) continue;
@@ -162,8 +163,10 @@ void Desktop::SetTimer(int32_t period, std::function<void()> callback) {
 void Desktop::RunModal(SystemWindow& dialog, const bool& done) {
     IgnoreHeldKeys();
     mModals.push_back(&dialog);
+    const auto before = std::exchange(mShownAt, std::nullopt);
     Activate(&dialog);  // until now another dialog may have blocked it
     RunWhile([&] { return !done && !dialog.IsDestroyed(); });
+    mShownAt = before;
     std::erase(mModals, &dialog);
     if (mIsToldToEnd) CloseTopDialog();
 }
@@ -571,13 +574,8 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
     }
 }
 
-static bool IsDrag(TPoint way) {
-    constexpr int32_t kDragDistance = 4;
-    return std::max(std::abs(way.x), std::abs(way.y)) >= kDragDistance;
-}
-
 void Desktop::OnPointerMoved(const InputEvent& event) {
-    mLastPress.isDragged |= IsDrag(event.point - mLastPress.point);
+    mLastPress.isDragged |= IsDrag(event.point - mLastPress.point, event.time - mLastPress.time);
     if (mGrab) {
         mGrab->OnPointer(event);
         return;
@@ -612,6 +610,9 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 }
 
 void Desktop::OnButton(const InputEvent& event) {
+    // Nobody answers a dialog that he can't have seen yet. This click was made for what lay there before.
+    constexpr int32_t kGlance = 250;
+    if (event.pressed && !mModals.empty() && (!mShownAt || int32_t(event.time - *mShownAt) < kGlance)) return;
     // One button at a time: while a hand drags with one, another would drop what it holds or open a menu.
     int32_t others = mHeldButtons & ~event.button;
     if (others) others &= GetDisplay().GetButtons();  // one may have gone up unseen
@@ -624,17 +625,15 @@ void Desktop::OnButton(const InputEvent& event) {
     if (mGrab) mGrab->OnPointer(event);
     if (isTaken) return;
     const auto action = [&](SystemWindow* window) {
-        const bool isElsewhere = IsDrag(event.point - mLastPress.point);
+        const TPoint way = event.point - mLastPress.point;
         if (!event.pressed) {  // a drag is no click: whoever takes hold again at once wants to drag again
-            mLastPress.isDragged |= isElsewhere;
+            mLastPress.isDragged |= IsDrag(way, event.time - mLastPress.time);
             if (mLastPress.isDragged) mLastPress.window = nullptr;
             return MouseAction::kRelease;
         }
-        constexpr uint32_t kDoubleClickTime = 500;
-        const uint32_t now = GetDisplay().GetTime();
         const bool isDouble = mLastPress.window == window && mLastPress.button == event.button &&
-                              now - mLastPress.time <= kDoubleClickTime && !isElsewhere;
-        mLastPress = {isDouble ? nullptr : window, event.button, event.point, now};
+                              event.time - mLastPress.time <= kClickTime && !IsDrag(way);
+        mLastPress = {isDouble ? nullptr : window, event.button, event.point, event.time};
         return isDouble ? MouseAction::kDoubleClick : MouseAction::kPress;
     };
     if (mCapture) {

@@ -1,7 +1,10 @@
 #pragma once
+#include <algorithm>
+#include <cstdlib>
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -60,12 +63,20 @@ public:
     void IgnoreHeldKeys() {
         mKeyTranslated = mKeyTranslated && mPressedKeys.empty();
         mPressedKeys.clear();
+        GetDisplay().ForgetDeadKey();
     }
     InputGrab* GetGrab() const { return mGrab; }
     void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
 
     const std::vector<SystemWindow*>& GetTopLevels() const { return mTopLevels; }  // the top one first
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
+    // A hand slips while it clicks, most of all with a pen or on a touchpad. Who holds the button longer moves with
+    // care.
+    static constexpr uint32_t kClickTime = 500;  // also from one click of a double click to the next
+    static bool IsDrag(TPoint way, uint32_t heldFor = 0) {
+        constexpr int32_t kSlip = 8, kCarefulSlip = 3;
+        return std::max(std::abs(way.x), std::abs(way.y)) > (heldFor < kClickTime ? kSlip : kCarefulSlip);
+    }
     bool IsPressDragged() const { return mLastPress.isDragged; }
     TPoint GetPressPoint() const { return mLastPress.point; }  // on the screen; none that a system menu has taken
     void ShowCursor(const Cursor* cursor);
@@ -157,6 +168,7 @@ private:
     int32_t mKeptEdits = 0;
     bool mIsToldToEnd = false;  // once no dialog is open: some can't be cancelled
     std::vector<SystemWindow*> mModals;
+    std::optional<uint32_t> mShownAt;  // the top dialog; clicks that are older weren't meant for it
 
     SystemWindow* mActive = nullptr;
     SystemWindow* mFocus = nullptr;

@@ -34,6 +34,7 @@ enum PointerButton : int32_t { kLeftPointerButton = 1, kRightPointerButton = 2, 
 struct InputEvent {
     InputKind kind = InputKind::kNone;
     NativeWindow* window = nullptr;
+    uint32_t time = 0;  // of a button or move: when the hand did it, however late it is reported
     TPoint point;
     int32_t button = 0;
     bool pressed = false;  // buttons and keys

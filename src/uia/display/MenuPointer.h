@@ -10,10 +10,7 @@ namespace platform {
 class MenuPointer {
 public:
     // The release of the click that opened the menu is no choice, though an entry may have come to lie there.
-    static bool IsWhereOpened(TPoint released) {
-        constexpr int32_t kSlip = 6;  // of a hand that clicks
-        return GetLength(released - Desktop::Get().GetPressPoint()) <= kSlip;
-    }
+    static bool IsWhereOpened(TPoint released) { return !Desktop::IsDrag(released - Desktop::Get().GetPressPoint()); }
 
     // For every menu that opens.
     void Open() {

@@ -34,11 +34,30 @@ TEST(Dialogs, MessagesAreAnsweredByKeyAndMouse) {
     EXPECT_EQ(ask(3, 0, {kEnter}), 2);
     EXPECT_EQ(ask(3, 1, {kEnter}), 3);
     EXPECT_EQ(ask(3, 0, {kEscape}), 1);
-    EXPECT_EQ(ask(2, 1, {kEscape, kLeft, kEnter}), 2);  // a question without a way out
+    EXPECT_EQ(ask(2, 0, {kEscape, kEnter}), 2);  // a question without a way out
+    EXPECT_EQ(ask(2, 1, {kEscape}), 3);
     EXPECT_EQ(ask(5, 0, {kTab, kTab, kEnter}), 6);
     program.display.Answer(DialogRequest::kMessage, 3);
     EXPECT_EQ(AskMessage({"Title", "Text", 2, 0}), 3);
     EXPECT_EQ(program.display.asked.back().text, "Text");
+}
+
+TEST(Dialogs, AreNotAnsweredByAClickThatWasMadeBefore) {
+    TestProgram program;
+    program.OpenMainWindow();
+    TPoint cancel;
+    const auto ask = [&](std::function<void()> answer) {
+        program.display.Then(std::move(answer));
+        return AskMessage({"Title", "Text", 3, 0});
+    };
+    const auto pressEnter = [&] {
+        cancel = Desktop::Get().GetActive()->GetRect().GetBottomRight() - TPoint{40, 30};
+        program.display.Key(kEnter);
+    };
+    EXPECT_EQ(ask(pressEnter), 2);
+    program.display.Click(cancel);
+    EXPECT_EQ(ask(pressEnter), 2);
+    EXPECT_EQ(ask([&] { program.display.Click(cancel); }), 1);
 }
 
 struct Chooser : TestProgram {

@@ -91,8 +91,8 @@ TEST_F(TableView, TheSelectionIsChangedByGesturesAndCommands) {
     EXPECT_FALSE(Run(kTableMirrorX));
     SelectTheLastThree();
     for (const auto& [keys, moved, result] : {std::tuple{std::vector{kShiftKey}, TPoint{40, 0}, Cells{1, 8, 2, 4}},
-                                              {{kCtrlKey}, {0, -4}, {1, 6, 8, 12}},
-                                              {{kCtrlKey}, {0, -3}, start},  // a click that slips
+                                              {{kCtrlKey}, {0, -9}, {1, 11, 13, 17}},
+                                              {{kCtrlKey}, {0, -8}, start},  // a click that slips
                                               {{kShiftKey, kCtrlKey}, {0, -50}, {1, 3, 6, 12}}}) {
         Data() = start;
         DragWith(keys, At(60, 30), At(60, 30) + moved);

@@ -301,6 +301,7 @@ bool MemoryDisplay::NextEvent(InputEvent& event, int32_t timeout) {
     if (mEvents.empty() && timeout != 0) {
         if (!mSteps.empty()) {
             mIdleWaits = 0;
+            mTime += 300;  // the user sees first what is there
             const auto step = std::move(mSteps.front());
             mSteps.pop_front();
             step();

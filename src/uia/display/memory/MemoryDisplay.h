@@ -83,7 +83,10 @@ private:
     class Window;
 
     MemoryDisplay(int32_t width, int32_t height) : monitors{{0, 0, width, height}}, mWidth(width), mHeight(height) {}
-    void Push(InputEvent event) { mEvents.push_back(std::move(event)); }
+    void Push(InputEvent event) {
+        event.time = mTime;
+        mEvents.push_back(std::move(event));
+    }
     void Focus(Window* window);
     Window* FindAt(TPoint point);
     Window* FindMain();

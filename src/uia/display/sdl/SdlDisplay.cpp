@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <bitset>
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
@@ -78,8 +77,7 @@ void OnEndSignal(int number) {
 }
 
 // When the keyboard moves from one of our windows to another, SDL takes every key for let go. A held one would end its
-// note, and go on as if it were pressed anew. So we take that back: right after this event SDL asks the X server, and
-// reports those that have gone up. One that was pressed before or in another program's window counts as down, too.
+// note, so we take that back: right after this event SDL asks the X server, and reports those that have gone up.
 int KeepHeldKeys(void*, SDL_Event* news) {
     const auto takeBack = [](void*, SDL_Event* event) {
         if (event->type != SDL_KEYUP) return 1;
@@ -90,13 +88,21 @@ int KeepHeldKeys(void*, SDL_Event* news) {
     };
     if (news->type != SDL_WINDOWEVENT || news->window.event != SDL_WINDOWEVENT_FOCUS_GAINED) return 1;
     SDL_FilterEvents(takeBack, nullptr);
-    const std::bitset<256> down = xserver::AskForKeys(SDL_GetWindowFromID(news->window.windowID));
-    for (int place = SDL_SCANCODE_A; place < SDL_SCANCODE_LCTRL; ++place) {
-        const auto key = static_cast<SDL_Scancode>(place);
-        if (const int32_t code = GetScanCode(key); code && !IsExtendedKey(key) && down[code + 8])
-            const_cast<uint8_t*>(SDL_GetKeyboardState(nullptr))[key] = SDL_PRESSED;
-    }
     return 1;
+}
+
+// A busy program reads late what hands did in time. SDL would stamp it with now, and take repeats of a key that has
+// gone up meanwhile for a press; the server's own event, which it shows first, knows better.
+int CorrectEvent(void*, SDL_Event* news) {
+    static xserver::Origin origin;
+    switch (news->type) {
+        case SDL_SYSWMEVENT: origin = xserver::FindOrigin(*news->syswm.msg); return 0;
+        case SDL_KEYDOWN: news->key.repeat |= std::exchange(origin, {}).isHeldOver; return 1;
+        case SDL_MOUSEMOTION:
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP: news->common.timestamp -= std::exchange(origin, {}).age; return 1;
+        default: return 1;
+    }
 }
 
 class SdlWindow final : public NativeWindow {
@@ -252,7 +258,11 @@ public:
         for (const int number : kEndSignals) {
             if (signal(number, OnEndSignal) == SIG_IGN) signal(number, SIG_IGN);  // as whoever started us wants it
         }
-        if (!mIsWayland) SDL_AddEventWatch(KeepHeldKeys, nullptr);
+        if (!mIsWayland) {
+            SDL_AddEventWatch(KeepHeldKeys, nullptr);
+            SDL_SetEventFilter(CorrectEvent, nullptr);
+            SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+        }
         SDL_StartTextInput();
         SDL_EventState(SDL_DROPTEXT, SDL_DISABLE);
     }
@@ -298,6 +308,7 @@ public:
     void OnEndRefused() override { sIsAsking = sIsPressed = false; }
     bool PlacesWindows() const override { return !mIsWayland; }
     uint32_t GetTime() override { return SDL_GetTicks(); }
+    void ForgetDeadKey() override { SDL_StartTextInput(); }
 
     std::vector<TRect> GetWorkAreas() override {
         std::vector<TRect> areas;
@@ -471,6 +482,7 @@ private:
     }
 
     bool Translate(const SDL_Event& sdl, InputEvent& event) {
+        event.time = sdl.common.timestamp;
         switch (sdl.type) {
             case SDL_WINDOWEVENT: return TranslateWindow(sdl.window, event);
             case SDL_MOUSEMOTION: {

@@ -6,6 +6,8 @@
 #include <poll.h>
 
 #include <algorithm>
+#include <bitset>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -57,12 +59,29 @@ void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
     if (state & Mod1Mask) modifiers |= kAltDown;
 }
 
-std::bitset<256> AskForKeys(SDL_Window* window) {
-    std::bitset<256> keys;
-    char down[32] = {};
-    if (::Display* const connection = GetConnection(window)) XQueryKeymap(connection, down);
-    for (size_t code = 0; code < keys.size(); ++code) keys[code] = down[code / 8] >> code % 8 & 1;
-    return keys;
+static uint32_t GetAge(Time time) {
+    using namespace std::chrono;
+    constexpr uint32_t kLongest = 60000;  // a server on another machine has a clock of its own
+    const auto now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+    const uint32_t age = uint32_t(now) - uint32_t(time);
+    return age < kLongest ? age : 0;
+}
+
+Origin FindOrigin(const SDL_SysWMmsg& message) {
+    static std::bitset<256> heldOver;
+    const XEvent& news = message.msg.x11.event;
+    switch (news.type) {
+        case MotionNotify: return {GetAge(news.xmotion.time)};
+        case ButtonPress:
+        case ButtonRelease: return {GetAge(news.xbutton.time)};
+        case KeyPress: return {0, heldOver[news.xkey.keycode]};
+        case KeyRelease: heldOver.reset(news.xkey.keycode); break;
+        case KeymapNotify:
+            for (size_t code = 0; code < heldOver.size(); ++code)
+                heldOver[code] = news.xkeymap.key_vector[code / 8] >> code % 8 & 1;
+            break;
+    }
+    return {};
 }
 
 void Wait(SDL_Window* window, int32_t milliseconds) {

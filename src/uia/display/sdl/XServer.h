@@ -1,7 +1,7 @@
 #pragma once
-#include <bitset>
 #include <cstdint>
 
+struct SDL_SysWMmsg;
 struct SDL_Window;
 
 // What SDL doesn't do for us on an X server. On other desktops these do without.
@@ -17,7 +17,12 @@ int32_t GetDotsPerInch();  // that the user has set for text; 0 when there is no
 // them alone where the server can't be asked.
 void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers);
 
-std::bitset<256> AskForKeys(SDL_Window* window);  // that are down, by their codes on the server
+// What SDL leaves out of the event that it makes of the server's.
+struct Origin {
+    uint32_t age = 0;         // milliseconds since a hand has moved the pointer or a button
+    bool isHeldOver = false;  // a key that was down when the keyboard or the pointer came, and hasn't been up since
+};
+Origin FindOrigin(const SDL_SysWMmsg& message);
 
 // Returns when the window's connection may have news, a signal came, or the time is over; without a connection soon.
 void Wait(SDL_Window* window, int32_t milliseconds);
