@@ -25,8 +25,8 @@ public:
 
     // Starts what was chosen last, or what the machine offers first. False when nothing can be played through.
     bool RestoreDeviceSettings();
-    int32_t SaveDeviceSettings();  // -1 without an audio device
-    bool LeaveSilence();           // where there was no sound device but there is one now
+    void SaveDeviceSettings();
+    bool LeaveSilence();  // where there was no sound device but there is one now
     // Once in a while on the GUI thread: does what the devices asked for, and takes back one that was gone.
     void ServeDevices();
 
@@ -44,6 +44,7 @@ public:
     // While the user chooses, the bridge takes no device back by itself. What was plugged in since is listed.
     void BeginSetup();
     void EndSetup() { mIsInSetup = false; }
+    bool IsDeviceMissing() const { return !mMissingDevice.empty(); }  // what plays in its place is nobody's choice
     Setup GetSetup() const;
     // In place of what plays, as near as the device can do it. When only its input fails, the answer is false and its
     // output plays.
@@ -99,7 +100,8 @@ private:
     bool StartAnyDevice();
     bool StartDevice(Setup setup);
     void ConfigureDevice(const Setup& setup);
-    void RestoreInputDevice(int32_t device);
+    InputDeviceEntry FindStoredInput(int32_t device) const;
+    std::vector<std::string> GetMidiPortKeys(bool output, int32_t port) const;
     void RestoreMidiPorts(bool opensInputs);
     void LookForMissingDevice();
 

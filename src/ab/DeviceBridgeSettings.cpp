@@ -76,7 +76,10 @@ int32_t DeviceBridge::Close() {
 }
 
 bool DeviceBridge::AcquireAudioDevice(int32_t device, bool on) {
-    if (on) SetDeviceNotifier(mpResetHandler.get());
+    if (on) {
+        mpResetHandler->TakeLoss();  // of the one before
+        SetDeviceNotifier(mpResetHandler.get());
+    }
     if (AcquireDevice(device, on) != 0) return false;
     if (on) SetDeviceCallback(device, AudioDeviceCallback, this, this);
     mAudioDevice = on ? device : -1;
@@ -240,7 +243,7 @@ bool DeviceBridge::StartAnyDevice() {
 // Latencies, the input device and the MIDI ports are the stored ones.
 bool DeviceBridge::StartDevice(Setup setup) {
     if (!AcquireAudioDevice(setup.device, true)) return false;
-    RestoreInputDevice(setup.device);
+    SetInputDevice(setup.device, FindStoredInput(setup.device));
     setup.latency = ReadSetting("Latency", 10);
     setup.inputLatency = ReadSetting("InputLatency", 10);
     ConfigureDevice(setup);
@@ -268,16 +271,13 @@ void DeviceBridge::ConfigureDevice(const Setup& setup) {
     }
 }
 
-void DeviceBridge::RestoreInputDevice(int32_t device) {
+// None when it isn't there.
+InputDeviceEntry DeviceBridge::FindStoredInput(int32_t device) const {
     const std::string stored = ReadSetting("AudioInputDevice");
-    if (stored.empty()) return;
-    for (const size_t compared : {sizeof InputDeviceEntry::name, kComparedLetters}) {
-        for (const InputDeviceEntry& entry : GetInputDeviceList(device)) {
-            if (std::strncmp(entry.name, stored.c_str(), compared) != 0) continue;
-            SetInputDevice(device, entry);
-            return;
-        }
-    }
+    for (const size_t compared : {sizeof InputDeviceEntry::name, kComparedLetters})
+        for (const InputDeviceEntry& entry : GetInputDeviceList(device))
+            if (std::strncmp(entry.name, stored.c_str(), compared) == 0) return entry;
+    return {};
 }
 
 void DeviceBridge::Setup::RouteStraight() {
@@ -304,7 +304,6 @@ DeviceBridge::Setup DeviceBridge::GetSetup() const {
 
 bool DeviceBridge::TrySetup(const Setup& setup) {
     ReleaseAudioDevice();
-    mpResetHandler->TakeLoss();  // of the one before
     if (!AcquireAudioDevice(setup.device, true)) return false;
     SetInputDevice(setup.device, setup.input);
     ConfigureDevice(setup);
@@ -313,41 +312,59 @@ bool DeviceBridge::TrySetup(const Setup& setup) {
     return false;
 }
 
-void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
-    if (mMidiDevice < 0) return;
-    int32_t inputs[kNumSlots], outputs[kNumSlots];
-    for (int32_t port = 0; port < kNumSlots; ++port) {
-        inputs[port] = ReadSetting("MidiInPort " + std::to_string(port), opensInputs);
-        outputs[port] = ReadSetting("MidiOutPort " + std::to_string(port), 0);
-    }
-    SetMidiPortFlags(mMidiDevice, inputs, kNumSlots, false);
-    SetMidiPortFlags(mMidiDevice, outputs, kNumSlots, true);
+// Ports have other numbers when one is missing, so they go by name. The number serves those that are new.
+std::vector<std::string> DeviceBridge::GetMidiPortKeys(bool output, int32_t port) const {
+    const std::string start = output ? "MidiOutPort " : "MidiInPort ";
+    std::vector<std::string> keys{start + std::to_string(port)};
+    TStr name, other;
+    if (!GetPortName(mMidiDevice, output, port, name)) return keys;
+    int32_t count = 1;
+    for (int32_t i = 0; i < port; ++i) count += GetPortName(mMidiDevice, output, i, other) && other == name;
+    keys.push_back(start + name.Text() + ' ' + std::to_string(count));
+    return keys;
 }
 
-int32_t DeviceBridge::SaveDeviceSettings() {
-    // What plays in place of a missing device isn't the user's choice.
-    if (mAudioDevice < 0 || !mMissingDevice.empty()) return -1;
-    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
-    const bool isChoice = !IsSilent(mAudioDevice);
-    std::map<std::string, int32_t> numbers;
-    for (int32_t i = 0; i < kNumSlots; ++i) {
-        const std::string number = std::to_string(i);
-        numbers[SettingName("MidiOutPort " + number)] = mMidiOutputs[i];
-        numbers[SettingName("MidiInPort " + number)] = mMidiInputs[i];
-        if (!isChoice) continue;
-        numbers[SettingName("OutputChannel " + number)] = mOutputMap[i];
-        numbers[SettingName("InputChannel " + number)] = mInputMap[i];
+void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
+    if (mMidiDevice < 0) return;
+    for (const bool output : {false, true}) {
+        int32_t flags[kNumSlots];
+        for (int32_t port = 0; port < kNumSlots; ++port) {
+            flags[port] = opensInputs && !output;
+            for (const std::string& key : GetMidiPortKeys(output, port)) flags[port] = ReadSetting(key, flags[port]);
+        }
+        SetMidiPortFlags(mMidiDevice, flags, kNumSlots, output);
     }
-    if (isChoice) {
+}
+
+void DeviceBridge::SaveDeviceSettings() {
+    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
+    std::map<std::string, int32_t> numbers;
+    for (const bool output : {false, true})
+        for (int32_t port = 0; port < kNumSlots; ++port)
+            for (const std::string& key : GetMidiPortKeys(output, port))
+                numbers[SettingName(key)] = IsMidiPortOpen(output, port);
+    // What plays in place of a missing device isn't the user's choice.
+    if (mAudioDevice >= 0 && !IsDeviceMissing() && !IsSilent(mAudioDevice)) {
+        // An input or a channel that isn't there now stays chosen.
+        const bool isSameDevice = FindDevice(ReadSetting("AudioDevice")) == mAudioDevice;
+        for (const bool output : {false, true}) {
+            for (int32_t slot = 0; slot < kNumSlots; ++slot) {
+                const std::string key = (output ? "OutputChannel " : "InputChannel ") + std::to_string(slot);
+                const int32_t port = GetMappedChannel(output, slot), stored = ReadSetting(key, -1);
+                const bool isAway = isSameDevice && port < 0 && stored >= CountPorts(mAudioDevice, output);
+                numbers[SettingName(key)] = isAway ? stored : port;
+            }
+        }
         numbers[SettingName("SampleRate")] = GetDeviceSampleRate(mAudioDevice);
         numbers[SettingName("Latency")] = mLatency;
         numbers[SettingName("InputLatency")] = GetDeviceInputLatency(mAudioDevice);
         InputDeviceEntry input;
+        GetActiveInputDevice(mAudioDevice, input);
+        if (!isSameDevice || input.device >= 0 || *FindStoredInput(mAudioDevice).name)
+            WriteSetting("AudioInputDevice", input.name);
         WriteSetting("AudioDevice", NameOf(mAudioDevice));
-        WriteSetting("AudioInputDevice", GetActiveInputDevice(mAudioDevice, input) == 0 ? std::string(input.name) : "");
     }
     GlobalSettings().WriteInts(numbers);
-    return 0;
 }
 
 void DeviceBridge::ServeDevices() {

@@ -194,6 +194,42 @@ TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {
     EXPECT_NE(second.said, "");
 }
 
+// The channels and the microphone of a card, and a keyboard among others.
+TEST_F(DeviceBridgeThreads, WhatIsAwayStaysChosen) {
+    struct Card : TestWaves {
+        std::vector<std::string> GetInputs() override { return inputs; }
+        std::vector<std::string> inputs{"Microphone"};
+    } card;
+    struct Midi : TestMidi {
+        std::vector<std::string> GetInputs() override { return inputs; }
+        std::vector<std::string> inputs{"Pads", "Keys"};
+    } midi;
+    card.outputs = 8;
+    for (const char* run : {"all there", "some away", "back"}) {
+        const bool isAway = run[0] == 's';
+        card.inputs.assign(!isAway, "Microphone");
+        card.outputs = isAway ? 2 : 8;
+        midi.inputs = isAway ? std::vector<std::string>{"Keys"} : std::vector<std::string>{"Pads", "Keys"};
+        Player player;
+        player.Open(nullptr);
+        player.RestoreDeviceSettings();
+        DeviceBridge& bridge = *player.GetBridge();
+        DeviceBridge::Setup setup = bridge.GetSetup();
+        if (run[0] == 'a') {
+            setup.input = GetInputDeviceList(setup.device).back();
+            setup.inputMap[0] = 1;
+            setup.outputMap[0] = 6;
+            const int32_t keys[] = {false, true};
+            bridge.SetMidiPortFlags(bridge.GetMidiDevice(), keys, 2, false);
+        }
+        bridge.TrySetup(setup);  // as OK in the settings does
+        bridge.SaveDeviceSettings();
+        EXPECT_TRUE(bridge.IsMidiPortOpen(false, !isAway)) << run;
+        EXPECT_EQ(bridge.GetMappedChannel(true, 0), isAway ? -1 : 6) << run;
+        EXPECT_EQ(bridge.GetMappedChannel(false, 0), isAway ? -1 : 1) << run;
+    }
+}
+
 TEST_F(DeviceBridgeThreads, ComesBackWithItsDevice) {
     Player player;
     player.Open(nullptr);

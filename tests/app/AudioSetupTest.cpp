@@ -118,6 +118,26 @@ TEST_F(AudioSetupThreads, AChoiceThatFailsIsToldOnceAndTakenBack) {
     EXPECT_GT(mProgram->Listen(), 0.01);
 }
 
+TEST_F(AudioSetupThreads, AMissingDeviceIsWaitedForUntilAnotherIsChosen) {
+    ZA::AB::DeviceBridge& bridge = *mProgram->App().mpAudioBridge->GetBridge();
+    InWindow(Dialog::kOk, [&] { Pick(Card::kDevice, 1); });
+    for (const bool isChosen : {false, true}) {
+        mProgram->card.takenOutput = 1;
+        bridge.RestoreDeviceSettings();
+        InWindow(Dialog::kOk, [&] {
+            EXPECT_EQ(Shown(), "Alsa;Card;no device;44100;");
+            if (isChosen) Pick(Card::kDevice, 0);
+            Turn(Dialog::kMidi);
+            EXPECT_EQ(ClickRow(FormId::kMidiPorts, MidiPortsPage::kOutputPorts, isChosen), "on");
+        });
+        mProgram->card.takenOutput = -1;
+        bridge.ServeDevices();
+        InWindow(Dialog::kCancel,
+                 [&] { EXPECT_EQ(Shown(), isChosen ? "Alsa;Card;no device;44100;" : "Alsa;Other;no device;44100;"); });
+        EXPECT_TRUE(bridge.IsMidiPortOpen(true, isChosen));
+    }
+}
+
 TEST_F(AudioSetupThreads, APortServesOneChannel) {
     InWindow(Dialog::kOk, [&] {
         Turn(Dialog::kRouting);

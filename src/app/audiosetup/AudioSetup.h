@@ -22,6 +22,7 @@ public:
 
     ZA::AB::ImpZSA& GetClient() const { return mClient; }
     const Setup& Get() const { return mSetup; }
+    bool IsStandIn() const { return mIsStandIn; }
     int32_t GetDriverType() const;                 // negative without a device
     std::vector<int32_t> ListDriverTypes() const;  // that the client offers
     std::vector<int32_t> ListDevices(int32_t type) const;
@@ -47,4 +48,5 @@ private:
     Setup mSetup;
     PortFlags mMidiPorts[2];
     bool mHasTried = false;
+    bool mIsStandIn = false;  // the device plays in place of a missing one, and the user has left it at that
 };

@@ -137,7 +137,7 @@ bool SoundCardPage::OnControlEvent(int32_t controlId, int32_t event, void* data)
                   [this](int32_t chosen) { mSetup.SelectDriverType(chosen); });
             break;
         case kDevice:
-            Offer(kDevice, mSetup.ListDevices(type), device, AudioSetup::GetShownName,
+            Offer(kDevice, mSetup.ListDevices(type), mSetup.IsStandIn() ? -1 : device, AudioSetup::GetShownName,
                   [this](int32_t chosen) { mSetup.SelectDevice(chosen); });
             break;
         case kInput: OfferInputDevices(); break;
