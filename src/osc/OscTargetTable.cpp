@@ -29,6 +29,7 @@ OscTarget* OscTargetTable::Set(std::string_view identifier, const OscNetAddress&
         end = target = &mRecords.emplace_back(clean);
     }
     target->mLookUp = {};
+    if (target->GetAddress() != address) target->mEntered.clear();
     target->mAddress = address;
     target->mActive = true;
     mChangeListeners.Notify(*this);
@@ -41,20 +42,22 @@ void OscTargetTable::SetHost(std::string_view identifier, const std::string& hos
         address.Resolve(host, port);
         return address;
     };
-    if (!OscNetAddress::NeedsLookUp(host)) {
-        Set(identifier, resolve());
-        return;
-    }
+    const bool isKnown = !OscNetAddress::NeedsLookUp(host);
+    OscTarget* const target = Set(identifier, isKnown ? resolve() : OscNetAddress());
+    target->mEntered = host + "|" + std::to_string(port);
+    if (isKnown) return;
     // Nobody ever waits for this thread, not even at the end of the program.
     std::packaged_task<OscNetAddress()> lookUp(resolve);
-    Set(identifier, {})->mLookUp = lookUp.get_future();
+    target->mLookUp = lookUp.get_future();
     std::thread(std::move(lookUp)).detach();
 }
 
 void OscTargetTable::FinishLookUps() {
     for (OscTarget& target : mRecords) {
-        if (target.mLookUp.valid() && target.mLookUp.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-            Set(target.mIdentifier, target.mLookUp.get());
+        if (!target.mLookUp.valid() || target.mLookUp.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            continue;
+        const std::string entered = target.mEntered;
+        Set(target.mIdentifier, target.mLookUp.get())->mEntered = entered;
     }
 }
 
@@ -63,6 +66,7 @@ void OscTargetTable::Deactivate(std::string_view identifier) {
     if (!target) return;
     target->mLookUp = {};
     target->mActive = false;
+    target->mEntered.clear();
     target->mAddress = OscNetAddress();
 }
 

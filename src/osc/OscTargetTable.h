@@ -14,12 +14,14 @@ public:
     explicit OscTarget(std::string identifier) : mIdentifier(std::move(identifier)) {}
 
     const std::string& GetIdentifier() const { return mIdentifier; }
-    bool IsActive() const { return mActive; }              // false when the user has deleted it
-    OscNetAddress GetAddress() const { return mAddress; }  // not usable until it is known
+    bool IsActive() const { return mActive; }                   // false when the user has deleted it
+    OscNetAddress GetAddress() const { return mAddress; }       // not usable until it is known
+    const std::string& GetEntered() const { return mEntered; }  // "host|port" by the user, for the settings
 
 private:
     friend class OscTargetTable;
     const std::string mIdentifier;
+    std::string mEntered;
     std::atomic<bool> mActive{false};
     std::atomic<OscNetAddress> mAddress;
     std::atomic<OscTarget*> mpNext{nullptr};

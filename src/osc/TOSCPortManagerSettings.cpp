@@ -61,22 +61,26 @@ void TOSCPortManager::WriteSettings() const {
     if (mNetSyncState == NetSyncTimeSlave && GetTimeMaster())
         settings.WriteString(kTimeMasterKey, GetTimeMaster()->GetIdentifier());
 
-    std::vector<std::string> stored;
+    // Who only has a name, from a document, needs no place.
+    std::vector<std::string> own;
     for (const OscTarget* target : mTargets.CollectActive()) {
-        const std::string start = target->GetIdentifier() + "|";
         const OscNetAddress address = target->GetAddress();
-        // A host that wasn't found this time keeps its text. Who only has a name, from a document, needs no place.
-        const auto old =
-            std::ranges::find_if(mStoredTargets, [&](const std::string& text) { return text.starts_with(start); });
-        if (address.IsUsable())
-            stored.push_back(start + address.ToText() + "|" + std::to_string(address.port));
-        else if (old != mStoredTargets.end())
-            stored.push_back(*old);
+        if (!target->GetEntered().empty())
+            own.push_back(target->GetIdentifier() + "|" + target->GetEntered());
+        else if (address.IsUsable())
+            own.push_back(target->GetIdentifier() + "|" + address.ToText() + "|" + std::to_string(address.port));
     }
-    for (size_t i = 0; i < mStoredTargets.size(); ++i) {
-        if (i < stored.size())
-            settings.WriteString(TargetKey(i).c_str(), stored[i]);
-        else if (!mStoredTargets[i].empty())
-            settings.DeleteValue(TargetKey(i).c_str());
+    // Another program may have stored and deleted some meanwhile, so only what has changed here changes there.
+    auto stored = mStoredTargets;
+    for (size_t i = 0; i < stored.size(); ++i) stored[i] = ReadStoredText(TargetKey(i));
+    for (const std::string& text : mStoredTargets)
+        if (!std::ranges::count(own, text)) std::ranges::replace(stored, text, std::string());
+    for (const std::string& text : own) {
+        if (std::ranges::count(mStoredTargets, text) || std::ranges::count(stored, text)) continue;
+        if (const auto free = std::ranges::find(stored, ""); free != stored.end()) *free = text;
+    }
+    for (size_t i = 0; i < stored.size(); ++i) {
+        const std::string key = TargetKey(i);
+        stored[i].empty() ? settings.DeleteValue(key.c_str()) : settings.WriteString(key.c_str(), stored[i]);
     }
 }

@@ -169,7 +169,7 @@ TEST_F(OscSettingsThreads, ComeBackAlsoAfterARunWithoutOsc) {
     EXPECT_EQ(unused.mClockSync.GetState(), OscClockSync::kOff);
 }
 
-TEST_F(OscSettingsThreads, KeepAHostWithoutAddressWhenItMovesUp) {
+TEST_F(OscSettingsThreads, KeepAHostWithoutAddress) {
     GlobalSettings().WriteString("OscTarget1", "A|127.0.0.1|1");
     GlobalSettings().WriteString("OscTarget2", "H|10001");
     GlobalSettings().WriteString("OscTarget3", "edited by hand");
@@ -178,10 +178,27 @@ TEST_F(OscSettingsThreads, KeepAHostWithoutAddressWhenItMovesUp) {
     manager.mTargets.Set("Named by a document", {});
     manager.Configure();
     EXPECT_EQ(DescribeTargets(manager), "Named by a document@missing A@127.0.0.1:1 H@missing P@missing ");
-    GlobalSettings().WriteString("OscTarget5", "Another program's|127.0.0.1|2");
     manager.mTargets.Deactivate("A");
     manager.Shutdown();
-    EXPECT_EQ(Stored("OscTarget1"), "H|10001");
+    EXPECT_EQ(Stored("OscTarget1"), "H||10001");
     EXPECT_EQ(Stored("OscTarget3"), "none");
-    EXPECT_NE(Stored("OscTarget5"), "none");
+}
+
+TEST_F(OscSettingsThreads, HoldTheHostsOfAllProgramsAsTheUserNamedThem) {
+    GlobalSettings().WriteString("OscTarget1", "Both|localhost|1");
+    GlobalSettings().WriteString("OscTarget2", "Old|127.0.0.1|2");
+    TOSCPortManager first, second, third;
+    first.Configure();
+    second.Configure();
+    first.mTargets.Deactivate("Old");
+    first.SetHost("New", "stage.invalid", 3);
+    second.SetHost("Newer", "127.0.0.1", 4);
+    first.Shutdown();
+    second.Shutdown();
+    third.Configure();
+    third.Shutdown();
+    EXPECT_EQ(Stored("OscTarget1"), "Both|localhost|1");
+    EXPECT_EQ(Stored("OscTarget2"), "New|stage.invalid|3");
+    EXPECT_EQ(Stored("OscTarget3"), "Newer|127.0.0.1|4");
+    EXPECT_EQ(Stored("OscTarget4"), "none");
 }
