@@ -31,7 +31,7 @@ private:
     int32_t CountPorts(bool isOutput) const { return mpDriver->CountChannels(isOutput); }
 
     const platform::StreamDriverEntry mEntry;
-    std::unique_ptr<platform::StreamDriver> mpDriver;  // none when it was lost
+    std::shared_ptr<platform::StreamDriver> mpDriver;  // none when it was lost
     bool mIsAcquired = false;
     std::vector<PortDescriptor> mPorts;  // the inputs first
     std::vector<float> mInputFloats;

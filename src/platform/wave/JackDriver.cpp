@@ -5,7 +5,10 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <future>
 #include <mutex>
+#include <thread>
+#include <utility>
 
 #include "platform/Text.h"
 #include "platform/wave/StreamDriver.h"
@@ -38,9 +41,8 @@ int CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*fu
 
 class JackDriver : public StreamDriver {
 public:
-    explicit JackDriver(StreamDriverClient& client) : mClient(client) {}
+    explicit JackDriver(StreamDriverClient& client) : mpClient(&client) {}
     ~JackDriver() override {
-        Stop();
         if (mpJack) jack_client_close(mpJack);
     }
 
@@ -67,7 +69,7 @@ public:
         jack_set_xrun_callback(
             mpJack, [](void* self) { return static_cast<JackDriver*>(self)->CountGap(); }, this);
         jack_on_shutdown(
-            mpJack, [](void* self) { static_cast<JackDriver*>(self)->mClient.OnDriverLost(); }, this);
+            mpJack, [](void* self) { static_cast<JackDriver*>(self)->Tell(&StreamDriverClient::OnDriverLost); }, this);
         return jack_activate(mpJack) == 0;
     }
 
@@ -99,6 +101,13 @@ public:
     void Stop() override {
         const std::lock_guard lock(mGate);
         mIsRunning = false;
+    }
+
+    // The client hears nothing from now on, however long the library still needs.
+    void Leave() {
+        const std::lock_guard lock(mGate);
+        mIsRunning = false;
+        mpClient = nullptr;
     }
 
 private:
@@ -150,42 +159,69 @@ private:
         for (size_t i = 0; i < mInputs.size(); i++)
             if (mInputs[i].isUsed && mInputs[i].port)
                 inputs[i] = static_cast<float*>(jack_port_get_buffer(mInputs[i].port, frames));
-        mClient.OnBlock(inputs, outputs, static_cast<int32_t>(frames));
+        mpClient->OnBlock(inputs, outputs, static_cast<int32_t>(frames));
         return 0;
     }
 
     int SetRate(jack_nframes_t rate) {
         if (mSampleRate.exchange(static_cast<int32_t>(rate)) != static_cast<int32_t>(rate))
-            mClient.OnSampleRate(static_cast<int32_t>(rate));
+            Tell(&StreamDriverClient::OnSampleRate, static_cast<int32_t>(rate));
         return 0;
     }
 
     int SetLength(jack_nframes_t frames) {
         if (mBlockLength.exchange(static_cast<int32_t>(frames)) != static_cast<int32_t>(frames))
-            mClient.OnBlockLength(static_cast<int32_t>(frames));
+            Tell(&StreamDriverClient::OnBlockLength, static_cast<int32_t>(frames));
         return 0;
     }
 
     int CountGap() {
-        if (mIsRunning) mClient.OnLostBlock();
+        if (mIsRunning) Tell(&StreamDriverClient::OnLostBlock);
         return 0;
     }
 
-    StreamDriverClient& mClient;
+    template <class... Values>
+    void Tell(void (StreamDriverClient::*news)(Values...), Values... values) {
+        const std::lock_guard lock(mGate);
+        if (mpClient) (mpClient->*news)(values...);
+    }
+
+    StreamDriverClient* mpClient;
     jack_client_t* mpJack = nullptr;
     std::vector<Channel> mInputs;
     std::vector<Channel> mOutputs;
     std::atomic<int32_t> mSampleRate = 0;
     std::atomic<int32_t> mBlockLength = 0;
-    std::mutex mGate;  // held while a block runs
+    std::mutex mGate;  // held while the client is called
     std::atomic<bool> mIsRunning = false;
 };
 
+// The library waits for its server without end, and may hang for good when that ends just then. After 3 s its thread
+// is left behind, and nothing can be opened before that is back.
+std::atomic<int32_t> sCalls = 0;
+
+bool IsDoneInTime(std::function<bool()> function) {
+    sCalls++;
+    std::packaged_task<bool()> call([function = std::move(function)]() mutable {
+        const bool result = std::exchange(function, nullptr)();  // with what only the function held
+        sCalls--;
+        return result;
+    });
+    std::future<bool> result = call.get_future();
+    std::thread(std::move(call)).detach();
+    return result.wait_for(std::chrono::seconds(3)) == std::future_status::ready && result.get();
+}
+
 }  // namespace
 
-std::unique_ptr<StreamDriver> OpenJack(StreamDriverClient& client) {
-    auto driver = std::make_unique<JackDriver>(client);
-    return driver->Open() ? std::move(driver) : nullptr;
+std::shared_ptr<StreamDriver> OpenJack(StreamDriverClient& client) {
+    if (sCalls > 0) return nullptr;
+    auto driver = std::make_shared<JackDriver>(client);
+    const std::shared_ptr<StreamDriver> handle(driver.get(), [driver](StreamDriver*) mutable {
+        driver->Leave();
+        IsDoneInTime([last = std::move(driver)] { return true; });
+    });
+    return IsDoneInTime([driver = std::move(driver)] { return driver->Open(); }) ? handle : nullptr;
 }
 
 std::vector<StreamDriverEntry>& GetStreamDrivers() {

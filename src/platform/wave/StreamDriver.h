@@ -38,12 +38,12 @@ public:
 
 struct StreamDriverEntry {
     std::string name;
-    std::function<std::unique_ptr<StreamDriver>(StreamDriverClient& client)> open;  // null when it can't be had now
+    std::function<std::shared_ptr<StreamDriver>(StreamDriverClient& client)> open;  // null when it can't be had now
 };
 
 // The machine's drivers, or the ones that a test has set.
 std::vector<StreamDriverEntry>& GetStreamDrivers();
 
-std::unique_ptr<StreamDriver> OpenJack(StreamDriverClient& client);
+std::shared_ptr<StreamDriver> OpenJack(StreamDriverClient& client);
 
 }  // namespace platform

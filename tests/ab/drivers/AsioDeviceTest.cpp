@@ -117,6 +117,7 @@ public:
         }
     }
     ~JackServer() { End(); }
+    void Hang(bool hangs) { kill(mProcess, hangs ? SIGSTOP : SIGCONT); }
     void End() {
         if (mProcess <= 0) return;
         kill(mProcess, SIGTERM);
@@ -157,6 +158,12 @@ TEST(JackThreads, PlaysUntilTheServerEnds) {
     const int32_t stopped = blocks;
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(blocks, stopped);
+
+    server.Hang(true);
+    device.Acquire(false);
+    EXPECT_EQ(device.Acquire(true), -1000);
+    server.Hang(false);
+    EXPECT_TRUE(WaitFor([&] { return device.Acquire(true) == 0; }));
 
     device.Prime(true);
     server.End();
