@@ -99,6 +99,14 @@ std::vector<Drive> ReadMounts(const std::string& table) {
     return drives;
 }
 
+std::vector<std::string> GetShares() {
+    std::vector<std::string> shares;
+    std::istringstream lines(ReadAll("/proc/self/mounts"));
+    for (std::string device, root, fileSystem, rest; lines >> device >> root >> fileSystem; std::getline(lines, rest))
+        if (Classify(device, root, fileSystem) == DriveType::kRemote) shares.push_back(Unescape(root));
+    return shares;
+}
+
 std::vector<Drive> GetDrives() {
     static std::string sTable;
     static std::vector<Drive> sDrives;

@@ -24,6 +24,7 @@ struct Drive {
 };
 
 std::vector<Drive> GetDrives();
+std::vector<std::string> GetShares();                     // native paths of what other machines serve
 std::vector<Drive> ReadMounts(const std::string& table);  // from lines as in /proc/mounts
 
 // What came or went since the last call, one drive at a time; the window layer asks now and then.

@@ -3,13 +3,19 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <future>
+#include <map>
+#include <mutex>
+#include <thread>
 
 #include "platform/Drives.h"
 #include "platform/Text.h"
@@ -66,11 +72,47 @@ std::vector<std::string> SplitPath(const std::string& path, size_t start) {
     return names;
 }
 
+// A share whose server is gone keeps whoever looks there waiting without end. So a thread of its own asks first; while
+// that waits, the share can't be reached.
+bool IsLostShare(const std::string& root) {
+    using std::chrono::steady_clock, std::chrono::seconds;
+    struct Share {
+        std::future<int> answer;
+        steady_clock::time_point answered;
+    };
+    static std::mutex lock;
+    static std::map<std::string, Share> shares;
+    static steady_clock::time_point listed;
+    const std::lock_guard guard(lock);
+    const auto isNews = [](steady_clock::time_point time) { return steady_clock::now() < time + seconds(1); };
+    if (!isNews(listed)) {
+        for (const std::string& mounted : GetShares()) shares[mounted];
+        listed = steady_clock::now();
+    }
+    const auto found = shares.find(root);
+    if (found == shares.end() || isNews(found->second.answered)) return false;
+    std::future<int>& answer = found->second.answer;
+    const bool isFirst = !answer.valid();
+    if (isFirst) {
+        std::packaged_task<int()> ask([root] {
+            struct statvfs info;
+            return statvfs(root.c_str(), &info);
+        });
+        answer = ask.get_future();
+        std::thread(std::move(ask)).detach();
+    }
+    // The disks of a server may sleep.
+    if (answer.wait_for(seconds(isFirst ? 10 : 0)) != std::future_status::ready) return true;
+    found->second = {{}, steady_clock::now()};
+    return false;
+}
+
 struct NativePath {
     std::string folder;  // as it is on the disk; empty or ending in a slash
     std::string name;    // as it was asked for
     std::string match;   // as it is on the disk; equals name when there is nothing like it
     bool valid = false;
+    bool isLost = false;  // with its share: nobody may look there
 };
 
 NativePath Resolve(const std::string& path) {
@@ -84,6 +126,7 @@ NativePath Resolve(const std::string& path) {
                 std::find_if(drives.begin(), drives.end(), [&](const Drive& d) { return d.letter == letter; });
             if (drive == drives.end() || drive->root.empty()) return result;
             result.folder = drive->root;
+            result.isLost = IsLostShare(drive->root);
         }
         result.folder += '/';
         start = 2;
@@ -96,13 +139,14 @@ NativePath Resolve(const std::string& path) {
     for (size_t i = 0; i < names.size(); ++i) {
         if (!NameToNative(names[i], result.name)) return result;
         result.match = result.name;
-        if (!Exists(result.folder + result.name)) {
+        result.isLost = result.isLost || IsLostShare(result.folder + result.name);
+        if (!result.isLost && !Exists(result.folder + result.name)) {
             const std::string like = FindNoCase(result.folder, result.name);
             if (!like.empty()) result.match = like;
         }
         if (i + 1 < names.size()) result.folder += result.match + '/';
     }
-    result.valid = !path.empty();
+    result.valid = !path.empty() && !result.isLost;
     return result;
 }
 
@@ -174,7 +218,10 @@ std::string ToNative(const std::string& path) {
     return native.valid ? native.folder + native.match : "";
 }
 
-std::string ToShown(const std::string& path) { return FromUtf8(ToNative(path)); }
+std::string ToShown(const std::string& path) {
+    const NativePath native = Resolve(path);
+    return native.valid || native.isLost ? FromUtf8(native.folder + native.match) : "";
+}
 
 std::string AsOnDisk(const std::string& path) { return FromNative(ToNative(path)); }
 
