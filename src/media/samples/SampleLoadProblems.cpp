@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "gp/FileKind.h"
 #include "media/samples/TAudioFileBuf.h"
@@ -11,7 +12,10 @@ namespace {
 class Report {
 public:
     Report(TEnsemble& ensemble, const std::string& folder)
-        : mEnsemble(ensemble), mApp(*ensemble.mApp), mMapFolder(folder) {}
+        : mEnsemble(ensemble), mApp(*ensemble.mApp), mMapFolder(folder) {
+        for (const TAudioFileBuf* buffer : ensemble.mSampleBuffers)
+            if (buffer->isProblemPending) mMissingNames.insert(buffer->fileName.GetFileName());
+    }
 
     void TellCount(TAudioFileBuf::LoadState state, const char* one, const char* several, bool evenIfQuiet) {
         int32_t count = 0;
@@ -79,7 +83,6 @@ private:
     }
 
     static bool LookIn(const std::string& folder, TAudioFileBuf& buffer) {
-        if (folder.empty()) return false;
         const ZA::GP::FileName before = buffer.fileName;
         ZA::GP::FileName moved = before;
         moved.SetFolder(folder);
@@ -94,7 +97,11 @@ private:
         for (const auto& [from, to] : mMoves) {
             if (folder.starts_with(from) && LookIn(to + folder.substr(from.size()), buffer)) return true;
         }
-        return LookIn(mMapFolder, buffer);
+        if (mMapFolder.empty()) return false;
+        // A sample's folders may have moved with the map. Without them, two of one name can't be told apart.
+        for (size_t at = folder.find('\\') + 1; at < folder.size(); at = folder.find('\\', at) + 1)
+            if (LookIn(mMapFolder + folder.substr(at), buffer)) return true;
+        return mMissingNames.count(buffer.fileName.GetFileName()) == 1 && LookIn(mMapFolder, buffer);
     }
 
     // Once "\Old\808\" is found as "\New\808\", all of "\Old\" is looked for in "\New\", but each folder's sounds
@@ -118,7 +125,8 @@ private:
         if (!folder.empty()) name.SetFolder(folder);
         const std::string title = "Where is \"" + name.GetFileName() + "\"?";
         if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
-        LearnMove(buffer.fileName.GetFolder(), name.GetFolder());
+        if (name.GetFileName() == buffer.fileName.GetFileName())
+            LearnMove(buffer.fileName.GetFolder(), name.GetFolder());
         buffer.SetFileName(name);
         TryToLoad(buffer);
     }
@@ -126,6 +134,7 @@ private:
     TEnsemble& mEnsemble;
     DocumentHost& mApp;
     const std::string mMapFolder;
+    std::multiset<std::string> mMissingNames;
     std::vector<std::pair<std::string, std::string>> mMoves;  // of folders: from, to
     bool mStopsAsking = false;
 };

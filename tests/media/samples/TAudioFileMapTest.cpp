@@ -444,6 +444,49 @@ TEST_F(SampleMap, ASampleThatAMapFileOnlyNamesIsMissingAndFoundBesideTheMap) {
     EXPECT_EQ(PlayedAt(map, 60), "a");
 }
 
+TEST_F(SampleMap, FindsEachSoundOfAMapThatHasMovedInItsOwnFolder) {
+    TAudioFileMap& map = NewMap();
+    for (const char* kit : {"old/808/", "old/909/"}) folder.Write(std::string(kit) + "notes");
+    for (const char* name : {"old\\808\\kick.wav", "old\\909\\kick.wav"}) map.AddSampleFile(Sound(name));
+    map.SaveFile(Name("old\\kits.map"));
+    map.Clear();
+    std::filesystem::rename(folder.native + "/old", folder.native + "/new");
+    const MessageBoxes boxes({1});  // Cancel
+    map.LoadFile(Name("new\\kits.map"));
+    EXPECT_EQ(map.entries[0]->sample->fileName, Name("new\\808\\kick.wav"));
+    EXPECT_EQ(map.entries[1]->sample->fileName, Name("new\\909\\kick.wav"));
+    EXPECT_TRUE(boxes.shown.empty());
+
+    map.Clear();
+    std::filesystem::remove_all(folder.native + "/new/808");
+    std::filesystem::remove_all(folder.native + "/new/909");
+    Sound("new\\kick.wav");
+    map.LoadFile(Name("new\\kits.map"));
+    for (const auto& zone : map.entries)
+        EXPECT_EQ(zone->sample->loadState, TAudioFileBuf::kNotFound) << "which of them?";
+}
+
+// Collected into one folder, the second kit's sounds have got other names.
+TEST_F(SampleMap, AFileOfAnotherNameTellsNothingOfItsNeighbours) {
+    TAudioFileMap& map = NewMap();
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    folder.Write("b/notes");
+    for (const char* name : {"b\\kick.wav", "b\\snare.wav"}) map.AddSampleFile(Sound(name));
+    map.Write(file, false);
+    map.Clear();
+    std::filesystem::remove_all(folder.native + "/b");
+    folder.Write("all/notes");
+    for (const char* name : {"all\\kick (1).wav", "all\\snare.wav"}) Sound(name);
+    file.Seek(0);
+    map.Read(file, false);
+    doc.host.chosenFile = Name("all\\kick (1).wav");
+    const MessageBoxes boxes({kButtonYes, kButtonNo});
+    ReportSampleLoadProblems(doc.ensemble);
+    EXPECT_EQ(map.entries[0]->sample->fileName, Name("all\\kick (1).wav"));
+    EXPECT_EQ(map.entries[1]->sample->loadState, TAudioFileBuf::kNotFound);
+}
+
 TEST_F(SampleMap, ASampleThatOneSamplerStoresServesAllUntilThatOneIsDeleted) {
     TAudioFileMap &naming = NewMap(), &storing = NewMap();
     storing.owner->mOptionBits |= TSModul::kStoreSamples;
