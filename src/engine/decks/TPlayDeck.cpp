@@ -105,5 +105,5 @@ void TPlayDeck::RestoreFile(const std::string& path) {
     }
     const bool isFound = file.ComparePath(GetFilePath()) == 0;
     if (!isFound && !Decks().player.IsActive()) SelectFile(-1);  // what plays goes on
-    mStored = isFound ? GetFilePath() : path;
+    mStored = path;
 }

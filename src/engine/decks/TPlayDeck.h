@@ -48,7 +48,7 @@ private:
     TEnsemble* mEnsemble;
     ZA::GP::FileName mFolder;
     ZA::GP::FileName mFile;
-    std::string mStored;  // other than the file's if that is missing, or plays on from the document before
+    std::string mStored;  // other than the file's if that is missing, also while another stands in or plays on
     std::vector<ZA::GP::FileName> mFiles;
     Listener* mListener = nullptr;
 };

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "media/files/SharedFiles.h"
 #include "model/Forward.h"
@@ -44,7 +45,8 @@ private:
     TRealArray* ReadImage(TInOut& in, const TStr& path, const StreamedFile& known);
 
     TSModul* mOwner;
-    int32_t mReserved = 0;  // stored and read back
+    std::string mMissingFile;  // that the table couldn't be read from: documents go on naming it
+    int32_t mReserved = 0;     // stored and read back
     bool mSuspended = false;
     std::shared_ptr<TRealArray> mTable;  // the module's; steps of the history may have it too
 };

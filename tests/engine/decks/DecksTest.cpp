@@ -401,6 +401,15 @@ TEST_F(Decks, EachDocumentHasItsOwnFilesAlsoWhenTheyAreMissing) {
     EXPECT_FALSE(player.GetLoop() || Engine().mRecStartMode) << "a file of an old version says nothing of them";
 }
 
+TEST_F(Decks, AFileOfTheSameNameOnlyStandsInForTheSongsOwn) {
+    TPlayDeck& player = *doc.ensemble.mPlayDeck;
+    const std::string other = Sound("a.wav", 0.5f, 1000).GetPath();
+    player.SetFolderFromFile(ZA::GP::FileName(other));
+    player.RestoreFile("C:\\unmounted\\a.wav");
+    EXPECT_EQ(player.GetFilePath(), other);
+    EXPECT_EQ(player.GetStoredPath(), "C:\\unmounted\\a.wav");
+}
+
 TEST_F(Decks, RenamingLosesNoFile) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     ZA::GP::FileName take = Sound("take.wav", 0.5f, 100);

@@ -222,6 +222,29 @@ TEST_F(SharedTable, TravelWithTheFirstModuleThatIsSaved) {
     EXPECT_EQ(one->mpTable->clients.size(), 2u);
 }
 
+TEST_F(SharedTable, ADocumentGoesOnNamingAFileThatIsMissing) {
+    TSModul* module = doc.Add(ModuleType::kAudioTable);
+    folder.Write("a.txt", "1 2");
+    TRealArray::LoadForModule(Name("a.txt"), module);
+    module->mpArrayParams->backupData = false;
+    const MessageBoxes boxes;
+    TestDocument others[2];
+    for (TestDocument& other : others) {
+        MemoryFile file;
+        file.Create(ZA::GP::IStorage::kReadWrite, 1000, 0);
+        module->mpArrayParams->Write(file);
+        file.Seek(0);
+        if (&other == others)
+            Name("a.txt").Delete();
+        else
+            folder.Write("a.txt", "3 4");
+        module = other.Add(ModuleType::kAudioTable);
+        module->mpArrayParams->Read(file);
+        EXPECT_EQ(boxes.shown.size(), 1u);
+    }
+    EXPECT_EQ(module->mpTable->data, Cells({3, 4}));
+}
+
 TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
     TSModul* module = doc.Add(ModuleType::kAudioTable);
     folder.Write("a.txt", "1 2");
