@@ -82,7 +82,7 @@ void THDStreaming::RunCommands() {
 bool THDStreaming::HandleEvent(int event, void* data) {
     if (event != ZA::UIA::kTimer) return EventTarget::HandleEvent(event, data);
     RunCommands();
-    if (mSavedTake) ReportFailure(*mSavedTake, mFile->GetFileName().GetShownPath());
+    if (mSavedTake && mSavedTake->failure) ReportFailure(*mSavedTake, mFile->GetFileName().GetShownPath());
     return true;
 }
 
@@ -175,6 +175,7 @@ void THDStreaming::Close() {
     if (isEmpty) name.Delete();
     mRecordedFile = platform::GetFileInfo(name.GetPath());
     ReportFailure(*take, name.GetShownPath());
+    if (!mTellAfterTake.empty()) ShowTextMessageOk(std::exchange(mTellAfterTake, ""));
 }
 
 void THDStreaming::ReportFailure(Take& take, const std::string& path) {

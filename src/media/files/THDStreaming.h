@@ -58,6 +58,7 @@ public:
 
     // ---- GUI thread
     std::function<void()> mPrepareRecording;  // may change the file's name before the file is opened
+    std::string mTellAfterTake;
     const platform::FileInfo& GetRecordedFile() const { return mRecordedFile; }  // as the last recording left it
     TAudioFile* GetFile() const { return mFile.get(); }
     int32_t GetBitsPerSample() const;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "gp/FileKind.h"
+#include "media/files/MediaErrors.h"
 #include "media/files/TAudioFile.h"
 #include "media/files/THDStreaming.h"
 #include "model/DocumentHost.h"
@@ -15,6 +16,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "platform/Files.h"
 #include "resources/MessageIds.h"
+#include "tools/TInOut.h"
 #include "tools/TMessageText.h"
 
 namespace {
@@ -106,6 +108,7 @@ bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
             MakeAudioFolderFor(name);
             TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
             KeepFile(name);
+            mOwnFile = platform::GetFileInfo(name.GetPath());
             isUnsaved = false;
             isWritten = true;
             mOwner->NotifySampleChanged(true, kGuiContext);
@@ -121,18 +124,18 @@ void TRecordBuffer::Reload() {
     if (!isOnDisk && HasFileName()) LoadFile(fileName);
 }
 
-bool TRecordBuffer::SetFile(const ZA::GP::FileName& name) {
+bool TRecordBuffer::SetFile(const ZA::GP::FileName& name, bool isNew) {
     if (name.GetType() == ZA::GP::FileName::kNone) return false;
     ZA::GP::FileName file = name;
     AssumeWavWithoutKind(file);
     try {
-        if (isOnDisk && !file.Exists()) {
+        if (isNew && !file.Exists()) {
             SetupRecordingFile(file);
             file = fileName;
         }
         return LoadFile(file);
     } catch (const std::exception&) {
-        ShowTextMessageOk("Couldn't load " + file.GetFileName() + "!\n");
+        ShowTextMessageOk("Couldn't load " + file.GetShownPath() + "!\n");
         return false;
     }
 }
@@ -145,7 +148,7 @@ void TRecordBuffer::ChooseFile() {
     ZA::GP::FileKindGroup* const filter = GetStandardFileKindGroup(ZA::GP::kAudioGroup);
     if (isOnDisk ? app.RunSaveFileDialog("Create a new Audio File...", name, filter)
                  : app.RunOpenFileDialog("Open Audio File...", name, filter)) {
-        if (SetFile(name) && isOnDisk) mOwnFile = platform::GetFileInfo(fileName.GetPath());
+        if (SetFile(name, isOnDisk) && isOnDisk) mOwnFile = platform::GetFileInfo(fileName.GetPath());
     }
     mOwner->RefreshProperties();
 }
@@ -177,32 +180,59 @@ void TRecordBuffer::MakeAudioFolderFor(const ZA::GP::FileName& name) const {
     if (!folder.empty() && name.GetFolder() == folder) platform::MakeFolder(folder);
 }
 
-void TRecordBuffer::MoveToUsableFolder(ZA::GP::FileName& name) const {
+std::string TRecordBuffer::MoveToUsableFolder(ZA::GP::FileName& name) const {
     const auto isUsable = [&] { return name.IsFolder() && !platform::IsProtected(name.GetFolder()); };
-    if (isUsable()) return;
+    if (isUsable()) return {};
     name.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
     MakeAudioFolderFor(name);
-    if (isUsable()) return;
-    ZA::GP::FileName temporary;
-    if (temporary.SetToTempFolder()) name.SetFolder(temporary.GetFolder());
+    if (isUsable()) return {};
+    const std::string wanted = name.GetShownPath();
+    ZA::GP::FileName documents;
+    documents.SetDocumentsFolder("");
+    name.SetFolder(documents.GetFolder());
+    return wanted + " can't be written now. The recording goes to " + documents.GetShownPath() + ".";
 }
 
 void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
     fileName = name;
-    MoveToUsableFolder(fileName);
+    if (const std::string news = MoveToUsableFolder(fileName); !news.empty()) ShowTextMessageOk(news);
     if (fileName.Exists()) return;
     TAudioFile::CreateSilentFile(fileName, buffer.channelCount);
     mOwnFile = platform::GetFileInfo(fileName.GetPath());
 }
 
 void TRecordBuffer::PrepareRecording() {
-    const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
-    if (file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile())) return;
-    MoveToUsableFolder(fileName);
+    if (IsOwnFile()) return;
+    mOwner->mpStreaming->mTellAfterTake = MoveToUsableFolder(fileName);
     SetDefaultFileName();
     mOwner->mpEnsemble->SetModifiedOutsideHistory(true, true);  // it holds the name
     mOwner->RefreshPanelViews(kRefreshTape);
     mOwner->RefreshProperties();
+}
+
+bool TRecordBuffer::IsOwnFile() const {
+    const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
+    return file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile());
+}
+
+// ---- Copies
+
+void TRecordBuffer::WriteTake(TInOut& out) const {
+    const int32_t frames = recordedLength;
+    out.WriteInt32(buffer.sampleRate).WriteInt32(frames);
+    out.WriteBytes(buffer.SampleAddress(0, 0), int64_t{frames} * buffer.channelCount * buffer.BytesPerSample());
+}
+
+void TRecordBuffer::ReadTake(TInOut& in) {
+    int32_t rate, frames;
+    in.ReadInt32(rate).ReadInt32(frames);
+    const int64_t bytes = int64_t{frames} * buffer.channelCount * buffer.BytesPerSample();
+    if (rate < 1 || rate > TAudioBuf::kHighestRate || frames < 1 || bytes > in.GetStorage()->GetRemaining())
+        ThrowCorruptFile(in);
+    TAudioBuf tape = NewTape(std::max(frames, CountRoom(mLengthMs)), rate);
+    in.ReadBytes(tape.SampleAddress(0, 0), bytes);
+    Install(tape, frames, false);
+    isUnsaved = true;
 }
 
 // ---- Length and medium
@@ -264,6 +294,7 @@ void TRecordBuffer::SwitchToMemory() {
 bool TRecordBuffer::SwitchToDisk() {
     if (!MayErase()) return false;
     mOwner->StopTapeDeck();
+    mOwnFile = {};  // what was saved there stays
     if (!fileName.Exists()) SetupRecordingFile(fileName);
     const auto file = TAudioFile::OpenForRead(fileName, 1);
     TAudioBuf window = NewTape(file->sampleRate / 50, file->sampleRate);

@@ -38,13 +38,19 @@ public:
         buffer.length = mRoom;
     }
 
-    void NewFile();                              // "untitled"
-    void ChooseFile();                           // by the user
-    bool SetFile(const ZA::GP::FileName& name);  // false: the old tape stays, and the user knows why
+    void NewFile();     // "untitled"
+    void ChooseFile();  // by the user
+    // False: the old tape stays, and the user knows why.
+    bool SetFile(const ZA::GP::FileName& name, bool isNew = false);
 
     // Before a recording on the disk, on the GUI thread: a file that was made elsewhere is kept, and the tape takes a
     // new one.
     void PrepareRecording();
+    bool IsOwnFile() const;  // made, saved or recorded by this tape, and the same since
+
+    // A take that isn't saved goes with a copy of its module.
+    void WriteTake(TInOut& out) const;
+    void ReadTake(TInOut& in);
 
 private:
     bool MayErase() const;
@@ -56,7 +62,7 @@ private:
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
     void MakeAudioFolderFor(const ZA::GP::FileName& name) const;
-    void MoveToUsableFolder(ZA::GP::FileName& name) const;
+    std::string MoveToUsableFolder(ZA::GP::FileName& name) const;  // what the user should know
     void SwitchToMemory();
     bool SwitchToDisk();
     void TapeChanged();
@@ -64,7 +70,7 @@ private:
     TSModul* mOwner;
     int32_t mLengthMs = 0;
     int32_t mRoom = 0;            // of a take, in frames: the buffer is only as long as what was loaded
-    platform::FileInfo mOwnFile;  // as it was made or chosen to record into
+    platform::FileInfo mOwnFile;  // as it was made, saved or chosen to record into
 };
 
 // A name whose extension tells nothing stands for a WAV file.

@@ -58,20 +58,25 @@ private:
 
 // ---- What belongs to the type
 
-static void WriteTape(TInOut& stream, const TRecordBuffer& tape) {
+enum TapeMedium : int32_t { kInMemory, kOnDisk, kWithTake };
+
+static void WriteTape(TInOut& stream, const TSModul& module) {
+    const TRecordBuffer& tape = *module.mpRecBuffer;
     const int32_t seconds = std::max(tape.GetLengthMs() / 1000, 1);
-    stream.WriteInt32(tape.isOnDisk);
+    const bool hasTake = module.mpEnsemble->mCopying && tape.HasUnsavedTake();
+    stream.WriteInt32(hasTake ? kWithTake : tape.isOnDisk ? kOnDisk : kInMemory);
     if (const std::string& file = (tape.isOnDisk ? tape.fileName : tape.keptFile).GetPath(); !file.empty())
         stream.WriteInt32(0).WriteStr(file);
     else
         stream.WriteInt32(seconds);
     stream.WriteInt32(seconds);
+    if (hasTake) tape.WriteTake(stream);
 }
 
 static void ReadTape(TInOut& stream, TSModul& module) {
     constexpr int32_t kLongest = 3600;  // seconds
     const int32_t version = module.mFileVersion;
-    const bool onDisk = version >= 263 && ReadInt(stream);
+    const int32_t medium = version >= 263 ? ReadInt(stream) : kInMemory;
     float oldLength = 0;
     if (version < 264) stream.ReadFloat(oldLength);
     const int32_t length = version >= 264   ? std::clamp(ReadInt(stream), 0, kLongest)
@@ -83,10 +88,12 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     module.mpParamX->rangeMax = static_cast<float>(length ? length : seconds);
     TRecordBuffer& tape = *module.mpRecBuffer;
     tape.SetLengthMs(1000 * (length ? length : seconds));
+    if (medium == kWithTake) tape.ReadTake(stream);
     if (path.IsEmpty()) return;
-    tape.isOnDisk = onDisk;
+    tape.isOnDisk = medium == kOnDisk;
     const ZA::GP::FileName file(path.Text());
-    if (!tape.SetFile(file)) (onDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
+    if (medium == kWithTake || !tape.SetFile(file))
+        (tape.isOnDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
 }
 
 // A copy may be pasted into another ensemble: it takes along what no file could give back there.
@@ -101,7 +108,7 @@ static bool WritesSamples(const TSModul& sampler) {
 static void WriteTypeBlock(TInOut& stream, TSModul& module) {
     if (module.mType == ModuleType::kSyncPulse) stream.WriteInt32(module.mSyncA).WriteInt32(module.mSyncB);
     if (module.IsSampler()) module.mpSampleMap->Write(stream, WritesSamples(module));
-    if (IsTape(module.mType)) WriteTape(stream, *module.mpRecBuffer);
+    if (IsTape(module.mType)) WriteTape(stream, module);
     if (IsTable(module.mType)) module.mpArrayParams->Write(stream);
     if (module.mType == ModuleType::kInstrument) module.mpInstr->Write(stream);
 }

@@ -7,6 +7,7 @@
 #include "media/samples/TRecordBuffer.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
+#include "tools/TMessageText.h"
 
 // ---- Delays. While a module is off, the first parameter alone remembers the length.
 
@@ -57,10 +58,13 @@ void TSModul::SetStereoAsMono(bool on) {
 // ---- Tape
 
 // A file that the tape has neither been loaded from nor saved to is another's. Where its own has gone, so is one whose
-// name differs only in its letters' case.
+// name differs only in its letters' case. What it was only loaded from may be the user's only copy.
 bool TSModul::SaveTapeToFile() {
     if (!mpRecBuffer || !mpRecBuffer->HasFileName()) return false;
     const ZA::GP::FileName file = mpRecBuffer->fileName;
-    const bool isFree = file == mpRecBuffer->keptFile || !file.Exists();
+    const bool isFree =
+        !file.Exists() || mpRecBuffer->IsOwnFile() ||
+        (file == mpRecBuffer->keptFile &&
+         ConfirmLoss(file.GetShownPath() + " exists already.\nDo you want to replace it?", kButtonsYesNo));
     return isFree && file.AsOnDisk() == file ? mpRecBuffer->SaveFile(file) : SamplerSaveAudioFile();
 }

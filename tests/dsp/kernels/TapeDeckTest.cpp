@@ -12,6 +12,7 @@
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
 #include "support/sound/MediaPatch.h"
+#include "tools/TMessageText.h"
 #include "uia/Events.h"
 
 namespace {
@@ -362,6 +363,7 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     Tape().SetFile(ZA::GP::FileName(folder.Path("library\\a.wav")));
     recordsInto();
     EXPECT_NE(Tape().fileName.GetFolder(), folder.Path("library\\")) << "nobody may write there";
+    boxes.shown.clear();
     std::filesystem::permissions(folder.native + "/library", std::filesystem::perms(0755));
     Tape().SetFile(file);
     doc.ensemble.mCommandManager->MarkSaved();
@@ -385,26 +387,66 @@ TEST_F(TapeDeck, ADocumentNamesTheFileThatItsTapeHasHad) {
     Tape().NewFile();
     Record(2205);
     folder.Write("untitled.wav", "somebody else's");
-    EXPECT_FALSE(copy().HasData());
     EXPECT_FALSE(module->SaveTapeToFile());
     EXPECT_EQ(folder.Read("untitled.wav"), "somebody else's");
     doc.ensemble.mCommandManager->MarkSaved();
     doc.ensemble.SetModifiedOutsideHistory(false, true);
     ASSERT_TRUE(Tape().SaveFile(file));
     EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "It names the file now.";
-    Record(441);
     EXPECT_EQ(copy().recordedLength, 2205);
     EXPECT_EQ(boxes.LastText(), "");
     const std::string sound = folder.Read("take.wav");
     file.Delete();
     TRecordBuffer& empty = copy();
-    EXPECT_EQ(boxes.LastText(), "Couldn't load take.wav!\n");
+    EXPECT_EQ(boxes.LastText(), "Couldn't load " + file.GetShownPath() + "!\n");
     EXPECT_EQ(empty.buffer.length, 3 * 44100);
     EXPECT_FALSE(empty.fileName == file) << "What is there next may be another's.";
     module = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
     doc.ensemble.SetSampleRate(88200, true);
     folder.Write("take.wav", sound);
     EXPECT_EQ(copy().recordedLength, 2205) << "It is there again.";
+}
+
+TEST_F(TapeDeck, ACopyHasTheTakeThatNoFileHas) {
+    Record(2205);
+    doc.Duplicate(module);
+    TSModul* const copy = doc.Root()->mppChild[doc.Root()->mNumChildren - 1];
+    EXPECT_TRUE(copy->mpRecBuffer->HasUnsavedTake());
+    ASSERT_EQ(copy->mpRecBuffer->recordedLength, 2205);
+    for (const int32_t channel : {0, 1})
+        EXPECT_EQ(copy->mpRecBuffer->buffer.GetSample(2204, channel), Tape().buffer.GetSample(2204, channel));
+}
+
+TEST_F(TapeDeck, AsksBeforeItReplacesTheUsersFile) {
+    TAudioFile::Save(file, *ToBuffer(Tone(441, 5000)));
+    const std::string own = folder.Read("take.wav");
+    ASSERT_TRUE(module->TapedeckLoadAudioFile(file));
+    Record(441);
+    const MessageBoxes answers({kButtonNo, kButtonYes});
+    EXPECT_FALSE(module->SaveTapeToFile());
+    EXPECT_EQ(folder.Read("take.wav"), own);
+    EXPECT_TRUE(module->SaveTapeToFile());
+    Record(882);
+    EXPECT_TRUE(module->SaveTapeToFile()) << "it is the tape's now";
+    EXPECT_EQ(answers.shown.size(), 2u);
+}
+
+TEST_F(TapeDeck, AMissingFileStaysNamedAndATakeThatWentElsewhereIsTold) {
+    Record(2205);
+    folder.Write("disk/notes");
+    ASSERT_TRUE(Tape().SaveFile(ZA::GP::FileName(folder.Path("disk\\take.wav"))));
+    Tape().SetOnDisk(true);
+    std::filesystem::rename(folder.native + "/disk", folder.native + "/unmounted");
+    doc.Duplicate(module);
+    EXPECT_EQ(boxes.LastText(), "Couldn't load " + Tape().fileName.GetShownPath() + "!\n");
+    EXPECT_EQ(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]->mpRecBuffer->fileName, Tape().fileName);
+    EXPECT_FALSE(std::filesystem::exists(folder.native + "/disk"));
+    Record(441);
+    EXPECT_EQ(boxes.shown.size(), 1u);
+    Tick();
+    EXPECT_NE(boxes.LastText().find("The recording goes to "), std::string::npos);
+    EXPECT_EQ(TAudioFile::OpenForRead(Tape().fileName)->frameCount, 441);
+    Tape().fileName.Delete();
 }
 
 using TapeDeckThreads = TapeDeck;
