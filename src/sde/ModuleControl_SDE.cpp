@@ -69,6 +69,7 @@ bool ModuleControl_SDE::OnMouseButton(UIA::MouseButtonEventData& mouse) {
     if (wasHeld) ReleaseFocus();
     if (mouse.action == UIA::kRelease || mouse.button == UIA::kMiddleButton) return wasHeld;
     if (SubFormControl::HandleEvent(UIA::kMouseButton, &mouse)) return true;
+    UIA::PressFirst(mouse);
 
     const TPoint point = {mouse.x, mouse.y};
     const bool isDoubleClick = mouse.action == UIA::kDoubleClick && mouse.button == UIA::kLeftButton;

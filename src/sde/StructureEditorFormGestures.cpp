@@ -61,6 +61,7 @@ bool StructureEditorForm::OnMouseButton(UIA::MouseButtonEventData& mouse) {
     }
     if (ScrollableForm::HandleEvent(UIA::kMouseButton, &mouse)) return true;
     if (mouse.action == UIA::kRelease || mouse.button == UIA::kMiddleButton) return false;
+    UIA::PressFirst(mouse);  // it may begin a rubber band
     ClickBoard(TPoint{mouse.x, mouse.y} - GetScrollPosition(), mouse);
     return true;
 }

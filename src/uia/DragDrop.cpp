@@ -69,6 +69,11 @@ bool IsDragTracking() { return drag.active && drag.description.mode == DragDescr
 bool IsShellDrop() { return drag.active && drag.description.mode == DragDescription::kShellDrop; }
 bool IsPressDragged() { return platform::Desktop::Get().IsPressDragged(); }
 
+void PressFirst(MouseButtonEventData& mouse) {
+    const bool isDouble = mouse.button == kLeftButton && mouse.action == kDoubleClick;
+    if (isDouble && platform::Desktop::Get().PutOffDoubleClick()) mouse.action = kPress;
+}
+
 void BeginDrag(const DragDescription& description) {
     if (drag.description.payload != description.payload) FreePayload();
     drag.description = description;

@@ -8,6 +8,7 @@
 namespace ZA::UIA {
 
 class EventTarget;
+struct MouseButtonEventData;
 class WindowBase;
 
 // What is dragged. Types are numbers that targets compare.
@@ -53,6 +54,10 @@ bool IsShellDrop();     // files from outside
 // Whether the last press of a button has become a drag (Desktop::IsDrag). On its way back it stays one, and nothing is
 // dropped before.
 bool IsPressDragged();
+
+// For what a press takes hold of: who taps and takes hold again at once may want to drag it. So a double click becomes
+// a press, and comes again when the button goes up without a drag.
+void PressFirst(MouseButtonEventData& mouse);
 
 // The steps of a drag, for the window procedure.
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data);

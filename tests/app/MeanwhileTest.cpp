@@ -238,6 +238,7 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
         return GetDocumentBytes(Document());
     }
     void Cross(const std::vector<Gesture>& gestures);
+    void ExpectTheSameAfterATap(const std::vector<Gesture>& gestures);
 
     static constexpr int32_t kGate = 2;
     const std::string file = folder.Path("Busy.ens");
@@ -346,8 +347,27 @@ void MeanwhileThreads::Cross(const std::vector<Gesture>& gestures) {
     }
 }
 
+void MeanwhileThreads::ExpectTheSameAfterATap(const std::vector<Gesture>& gestures) {
+    for (const Gesture& gesture : gestures) {
+        std::string after[2];
+        for (const bool taps : {false, true}) {
+            OpenAgain();
+            const auto [from, to] = gesture.prepare();
+            if (from == to) break;
+            if (taps) display.Click(from);
+            Drag(from, to);
+            after[taps] = GetBytesNow();
+        }
+        EXPECT_TRUE(after[0] == after[1]) << gesture.name;
+    }
+}
+
 }  // namespace
 
+TEST_F(MeanwhileThreads, ADragMayFollowATapAtOnce) {
+    ExpectTheSameAfterATap(ListPanelGestures());
+    ExpectTheSameAfterATap(ListStructureGestures());
+}
 TEST_F(MeanwhileThreads, WhatIsUnderWayOnAPanelEndsWholeWhateverHappens) { Cross(ListPanelGestures()); }
 TEST_F(MeanwhileThreads, WhatIsUnderWayInAStructureEndsWholeWhateverHappens) { Cross(ListStructureGestures()); }
 TEST_F(MeanwhileThreads, WhatComesFromTheBrowserArrivesWholeWhateverHappens) { Cross(ListBrowserGestures()); }

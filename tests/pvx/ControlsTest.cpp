@@ -73,6 +73,7 @@ TEST_F(ControlsTest, SlidersDragTurnAndStep) {
     slider.SetSteps(100);
     slider.SetKeyStepping(true);
     Open();
+    Click({20, 10});  // a drag may follow at once
     Press({20, 10});
     Move({70, 10});
     EXPECT_FLOAT_EQ(slider.GetValue(), 0.5f);
@@ -101,7 +102,9 @@ TEST_F(ControlsTest, ValuesAreDraggedWithShiftForFine) {
         if (event == kChanged) final.push_back(static_cast<ValueEventData*>(data)->final);
     };
     Open();
-    Press({10, 100 - 90});
+    Click({10, 10});  // a drag may follow at once
+    final.clear();
+    Press({10, 10});
     const std::pair<int32_t, float> steps[] = {{2, 0}, {1, 0.2f}, {-5, 1.4f}, {0, 0.4f}};  // a hand slips by 8 pixels
     for (const auto& [y, value] : steps) {
         Move({10, y});

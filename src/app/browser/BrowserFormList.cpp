@@ -147,6 +147,7 @@ std::optional<FileName> BrowserForm::GetRowFile(int32_t row) const {
 bool BrowserForm::OnListEvent(int32_t event, void* data) {
     if (event != kColumnSorted && event != kRowSelected && event != kListButton) return false;
     const auto& cell = *static_cast<const DETAIL::ListEventData*>(data);
+    if (event == kListButton) ZA::UIA::PressFirst(*static_cast<ZA::UIA::MouseButtonEventData*>(cell.data));
     if (event == kColumnSorted) {
         mRowToPreview = -1;
         if (mpCurrentItem) StoreSortOrder(cell.column);

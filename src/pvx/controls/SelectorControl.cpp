@@ -8,6 +8,7 @@
 #include "gp/Region.h"
 #include "pvx/base/Records.h"
 #include "pvx/forms/Form.h"
+#include "uia/DragDrop.h"
 #include "uia/Events.h"
 #include "uia/Keys.h"
 
@@ -247,8 +248,9 @@ void SelectorControl::ResetByClick(const void* data) {
 }
 
 bool SelectorControl::OnButton(void* data) {
+    auto& button = *static_cast<MouseButtonEventData*>(data);
+    PressFirst(button);
     ResetByClick(data);
-    const auto& button = *static_cast<const MouseButtonEventData*>(data);
     if (button.action == kPress) {
         mPosition = GetPressPosition(button.x, button.y);
         UpdateHandle();

@@ -71,8 +71,9 @@ bool ValueEditControl::OnMouse(int event, void* data) {
 }
 
 bool ValueEditControl::OnIdleButton(void* data) {
-    const auto& button = *static_cast<const MouseButtonEventData*>(data);
+    auto& button = *static_cast<MouseButtonEventData*>(data);
     if (button.action == kRelease) return false;
+    if (mDragMode != kNoDrag) PressFirst(button);
     const bool isDoubleClick = button.action == kDoubleClick && button.button == kLeftButton;
     if (textEditable && (isDoubleClick || (mDragMode == kNoDrag && button.button == kLeftButton))) {
         mSavedText = GetText();

@@ -163,16 +163,21 @@ void Desktop::SetTimer(int32_t period, std::function<void()> callback) {
 void Desktop::RunModal(SystemWindow& dialog, const bool& done) {
     IgnoreHeldKeys();
     mModals.push_back(&dialog);
-    const auto before = std::exchange(mShownAt, std::nullopt);
+    mShownAt.reset();
     Activate(&dialog);  // until now another dialog may have blocked it
     RunWhile([&] { return !done && !dialog.IsDestroyed(); });
-    mShownAt = before;
+    mShownAt.reset();
     std::erase(mModals, &dialog);
     if (mIsToldToEnd) CloseTopDialog();
 }
 
 void Desktop::CloseTopDialog() {
     if (!mModals.empty()) AskToClose(*mModals.back());
+}
+
+bool Desktop::IsUnseen(uint32_t time) const {
+    constexpr int32_t kGlance = 250;
+    return !mModals.empty() && (!mShownAt || int32_t(time - *mShownAt) < kGlance);
 }
 
 bool Desktop::IsBlocked(const SystemWindow& window) const {
@@ -574,8 +579,17 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
     }
 }
 
+void Desktop::PushButton(SystemWindow& window, const InputEvent& event, MouseAction action) {
+    PushMouse(window, MessageKind::kMouseButton, event, action);
+    if (action != MouseAction::kRelease || !mLastPress.isPutOff || mLastPress.isDragged) return;
+    InputEvent click = event;
+    click.point = mLastPress.point;
+    for (const MouseAction late : {MouseAction::kDoubleClick, MouseAction::kRelease})
+        PushMouse(window, MessageKind::kMouseButton, click, late);
+}
+
 void Desktop::OnPointerMoved(const InputEvent& event) {
-    mLastPress.isDragged |= IsDrag(event.point - mLastPress.point, event.time - mLastPress.time);
+    mLastPress.isDragged |= IsDrag(event.point - mLastPress.point, int32_t(event.time - mLastPress.time));
     if (mGrab) {
         mGrab->OnPointer(event);
         return;
@@ -610,9 +624,7 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 }
 
 void Desktop::OnButton(const InputEvent& event) {
-    // Nobody answers a dialog that he can't have seen yet. This click was made for what lay there before.
-    constexpr int32_t kGlance = 250;
-    if (event.pressed && !mModals.empty() && (!mShownAt || int32_t(event.time - *mShownAt) < kGlance)) return;
+    if (event.pressed && IsUnseen(event.time)) return;  // it was meant for what lay there before
     // One button at a time: while a hand drags with one, another would drop what it holds or open a menu.
     int32_t others = mHeldButtons & ~event.button;
     if (others) others &= GetDisplay().GetButtons();  // one may have gone up unseen
@@ -624,20 +636,22 @@ void Desktop::OnButton(const InputEvent& event) {
     mGrabbedButton = mGrab && event.pressed ? event.button : 0;
     if (mGrab) mGrab->OnPointer(event);
     if (isTaken) return;
+    // A short way becomes a drag by the time it takes, also without a further move.
+    const TPoint way = event.point - mLastPress.point;
+    const auto since = int32_t(event.time - mLastPress.time);
+    if (!event.pressed && !mLastPress.isDragged && IsDrag(way, since)) OnPointerMoved(event);
     const auto action = [&](SystemWindow* window) {
-        const TPoint way = event.point - mLastPress.point;
         if (!event.pressed) {  // a drag is no click: whoever takes hold again at once wants to drag again
-            mLastPress.isDragged |= IsDrag(way, event.time - mLastPress.time);
             if (mLastPress.isDragged) mLastPress.window = nullptr;
             return MouseAction::kRelease;
         }
-        const bool isDouble = mLastPress.window == window && mLastPress.button == event.button &&
-                              event.time - mLastPress.time <= kClickTime && !IsDrag(way);
+        const bool isDouble =
+            mLastPress.window == window && mLastPress.button == event.button && since <= kClickTime && !IsDrag(way);
         mLastPress = {isDouble ? nullptr : window, event.button, event.point, event.time};
         return isDouble ? MouseAction::kDoubleClick : MouseAction::kPress;
     };
     if (mCapture) {
-        PushMouse(*mCapture, MessageKind::kMouseButton, event, action(mCapture));
+        PushButton(*mCapture, event, action(mCapture));
         return;
     }
     SystemWindow::Hit hit;
@@ -659,7 +673,7 @@ void Desktop::OnButton(const InputEvent& event) {
         if (window->mDestroyed) return;
     }
     if (hit.part == Part::kClient) {
-        PushMouse(*window, MessageKind::kMouseButton, event, what);
+        PushButton(*window, event, what);
     } else if (event.pressed) {
         PressFrame(*window, hit, event, what == MouseAction::kDoubleClick);
     }

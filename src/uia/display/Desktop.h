@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "uia/display/Display.h"
@@ -72,12 +73,16 @@ public:
     SystemWindow* GetMainWindow() const;  // the one with the desktop's frame; null without
     // A hand slips while it clicks, most of all with a pen or on a touchpad. Who holds the button longer moves with
     // care.
-    static constexpr uint32_t kClickTime = 500;  // also from one click of a double click to the next
-    static bool IsDrag(TPoint way, uint32_t heldFor = 0) {
+    static constexpr int32_t kClickTime = 500;  // also from one click of a double click to the next
+    static bool IsDrag(TPoint way, int32_t heldFor = 0) {
         constexpr int32_t kSlip = 8, kCarefulSlip = 3;
         return std::max(std::abs(way.x), std::abs(way.y)) > (heldFor < kClickTime ? kSlip : kCarefulSlip);
     }
     bool IsPressDragged() const { return mLastPress.isDragged; }
+    // Whether a double click is to count as a press, since it may be a tap and a drag. If it is none, it comes again
+    // when the button is up.
+    bool PutOffDoubleClick() { return !std::exchange(mLastPress.isPutOff, true); }
+    bool IsUnseen(uint32_t time) const;                        // the top dialog, for who did something then
     TPoint GetPressPoint() const { return mLastPress.point; }  // on the screen; none that a system menu has taken
     void ShowCursor(const Cursor* cursor);
     void ForgetCursor(const Cursor* cursor);
@@ -137,6 +142,7 @@ private:
     void Hover(SystemWindow* window, const SystemWindow::Hit& hit);
     void PushMouse(SystemWindow& window, MessageKind kind, const InputEvent& event,
                    MouseAction action = MouseAction::kPress);
+    void PushButton(SystemWindow& window, const InputEvent& event, MouseAction action);
     void UpdateAppActive();
     void DefaultKey(const Message& message);
     bool IsBlocked(const SystemWindow& window) const;  // by a dialog
@@ -168,7 +174,7 @@ private:
     int32_t mKeptEdits = 0;
     bool mIsToldToEnd = false;  // once no dialog is open: some can't be cancelled
     std::vector<SystemWindow*> mModals;
-    std::optional<uint32_t> mShownAt;  // the top dialog; clicks that are older weren't meant for it
+    std::optional<uint32_t> mShownAt;  // what is there since a dialog came or went
 
     SystemWindow* mActive = nullptr;
     SystemWindow* mFocus = nullptr;
@@ -194,6 +200,7 @@ private:
         TPoint point;
         uint32_t time = 0;
         bool isDragged = false;
+        bool isPutOff = false;
     } mLastPress;
 };
 

@@ -174,6 +174,7 @@ bool KalvoroViewControl::OnMouseButton(MouseButtonEventData& mouse) {
     const TPoint windowPoint = {mouse.x, mouse.y};
     const LocalPoint local(mouse.x, mouse.y, mRect.GetTopLeft());
     if (mouse.button == kLeftButton) {
+        if (IsDraggedFrom({mouse.x, mouse.y})) PressFirst(mouse);
         switch (mouse.action) {
             case kPress: return OnLeftDown(mouse);
             case kRelease: return OnLeftUp(mouse);
@@ -184,6 +185,8 @@ bool KalvoroViewControl::OnMouseButton(MouseButtonEventData& mouse) {
     if (mouse.action != kRelease) return OnRightDown(mouse);
     return OpensMenuOnRightUp() && OpenContextMenu(windowPoint);
 }
+
+bool KalvoroViewControl::IsDraggedFrom(TPoint point) const { return !IsProtected() && HitTest(kMovePart, point, true); }
 
 bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
     const TPoint point = {mouse.x, mouse.y};
@@ -197,7 +200,7 @@ bool KalvoroViewControl::OnLeftDown(MouseButtonEventData& mouse) {
         if (IsSelected()) OnSelected();
         handled = true;
     }
-    if (IsProtected() || !HitTest(kMovePart, point, true)) return handled;
+    if (!KalvoroViewControl::IsDraggedFrom(point)) return handled;
     if (mContainer) mContainer->BeginSelectionGesture();
     SetFocus();
     mDragging = true;

@@ -82,6 +82,7 @@ public:
     virtual void AddMenuCapabilities(KalvoroViewContainer::MenuCapabilities& /*counters*/) const {}
 
     // Points are those of the view. True: handled.
+    virtual bool IsDraggedFrom(TPoint point) const;  // by a press, whatever it moves or turns
     virtual bool OnLeftDown(MouseButtonEventData& mouse);
     virtual bool OnLeftUp(MouseButtonEventData& mouse);
     virtual bool OnLeftDouble(MouseButtonEventData& /*mouse*/) { return false; }

@@ -209,6 +209,7 @@ bool WindowViewImpl::HandleOwnEvent(int event, void* data) {
             MouseButtonEventData mouse = *static_cast<const MouseButtonEventData*>(data);
             mouse.x -= GetScrollPosition().x;
             mouse.y -= GetScrollPosition().y;
+            PressFirst(mouse);  // it may begin a rubber band
             return OnMouseButton(mouse);
         }
         case kMouseMove: {

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "gp/Region.h"
 #include "model/graph/TSModul.h"
 #include "model/parameters/TSrcVar.h"
 #include "resources/PictureIds.h"
-#include "uia/DragDrop.h"
 #include "views/panel/PanelViews.h"
 
 static PanelViewMaker<FaderViewData, FaderView> gFaderMaker;
@@ -258,21 +256,18 @@ void FaderView::DrawHorizontalGroove(ViewPainter& painter, const TRect& groove, 
 
 // ---- The mouse
 
+bool FaderView::IsDraggedFrom(TPoint point) const {
+    return IsProtected() ? mControlArea.United(mValueArea).Contains(point) : SkinableCtrlView::IsDraggedFrom(point);
+}
+
 bool FaderView::OnLeftDown(MouseButtonEventData& mouse) {
     const bool handled = SkinableCtrlView::OnLeftDown(mouse);
     const TPoint point = {mouse.x, mouse.y};
-    if (!IsProtected() || !mControlArea.United(mValueArea).Contains(point)) return handled;
+    if (!IsProtected() || !IsDraggedFrom(point)) return handled;
     SetFocus();
-    mIsDoubleClick = mouse.action == kDoubleClick;
     mPosition = mpModule->GetValuePosition();
     mGrabOffset = IsHorizontal() ? mPosition - point.x : mPosition + point.y;
     return true;
-}
-
-// Who takes hold again at once may want to turn on: what it was is known when the button comes up.
-bool FaderView::OnLeftDouble(MouseButtonEventData& mouse) {
-    const bool mayTurn = IsProtected() && mControlArea.Contains({mouse.x, mouse.y});
-    return mayTurn ? OnLeftDown(mouse) : SkinableCtrlView::OnLeftDouble(mouse);
 }
 
 bool FaderView::OnMouseMove(MouseEventData& mouse) {
@@ -288,6 +283,5 @@ bool FaderView::OnMouseMove(MouseEventData& mouse) {
 bool FaderView::OnLeftUp(MouseButtonEventData& mouse) {
     const bool handled = SkinableCtrlView::OnLeftUp(mouse);
     if (HasFocus()) ReleaseFocus();
-    if (std::exchange(mIsDoubleClick, false) && !IsPressDragged()) ShowProperties();
     return IsProtected() || handled;
 }

@@ -13,8 +13,8 @@ public:
     CtrlViewData* GetViewData() const override { return &mRecord; }
     void Draw(ViewPainter& painter, const TRect& dirty) override;
     void Layout() override;
+    bool IsDraggedFrom(TPoint point) const override;
     bool OnLeftDown(MouseButtonEventData& mouse) override;
-    bool OnLeftDouble(MouseButtonEventData& mouse) override;
     bool OnLeftUp(MouseButtonEventData& mouse) override;
     bool OnMouseMove(MouseEventData& mouse) override;
 
@@ -47,8 +47,7 @@ private:
     int32_t mPosition = 0;
     int32_t mHandleOffset = 0;  // frame, or pixels along the travel
     int32_t mGrabOffset = 0;
-    bool mIsDoubleClick = false;  // unless it turns into a drag
-    int32_t mTravel = 1;          // frames, or pixels
+    int32_t mTravel = 1;  // frames, or pixels
     int32_t mGrooveWidth = 0;
     int32_t mHead = 0;  // how far the handle reaches beyond the groove
     int32_t mHandleLength = 0;

@@ -10,6 +10,7 @@
 #include "pvx/base/Clipping.h"
 #include "uia/Cursors.h"
 #include "uia/DragDrop.h"
+#include "uia/display/Desktop.h"
 
 using namespace ZA::UIA;
 
@@ -152,7 +153,7 @@ void WaveLoopControl::DragTo(int32_t x) {
     TAudioFileMapEntry& entry = *GetEntry();
     mpMap->BeginEdit();
     if (mDragHandle == kNewLoop) {
-        if (std::abs(x - mDragStartX) < 4) return;  // a click that has slipped up or down
+        if (!platform::Desktop::IsDrag({x - mDragStartX, 0})) return;  // a click that has slipped up or down
         entry.SetLoopOn(true);
         mDragHandle = kLoopEnd;
     }

@@ -27,6 +27,7 @@ public:
     void Rename(const TStr& label);
 
     void Draw(ViewPainter& painter, const TRect& dirty) override;
+    bool IsDraggedFrom(TPoint) const override { return !IsProtected(); }  // by its wire
     bool HitTest(int32_t part, TPoint point, bool isLocal) const override;
     bool IsMovable() const override { return false; }
     bool IsProtected() const override;

@@ -99,6 +99,10 @@ void Param2DView::DragBar(TPoint point) {
     ShowViewRangeText();
 }
 
+bool Param2DView::IsDraggedFrom(TPoint point) const {
+    return FindPart(point) == kGraph || Base2DView::IsDraggedFrom(point);
+}
+
 bool Param2DView::OnLeftDown(MouseButtonEventData& mouse) {
     const bool handled = Base2DView::OnLeftDown(mouse);
     const TPoint point = {mouse.x, mouse.y};

@@ -13,6 +13,7 @@ public:
     void Draw(ViewPainter& painter, const TRect& dirty) override;
     bool OnLeftDown(MouseButtonEventData& mouse) override;
     bool OnLeftUp(MouseButtonEventData& mouse) override;
+    bool IsDraggedFrom(TPoint point) const override;
     bool OnLeftDouble(MouseButtonEventData& mouse) override;
     bool OnMouseMove(MouseEventData& mouse) override;
     bool OnCaptureLost() override;

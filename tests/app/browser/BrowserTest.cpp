@@ -248,11 +248,14 @@ TEST_F(BrowserThreads, InsertsInstrumentsByDoubleClickAndByDrag) {
     program->DoubleClick(Cell(0));
     EXPECT_EQ(program->Root()->mNumChildren, before + 1);
     program->App().ShowBrowser();
+    program->display.Click(Cell(0));  // a drag may follow at once
     program->display.Press(Cell(0));
     for (const int32_t way : {300, 400}) {  // the first move leaves the window at once
         program->Tick();
         program->display.Move(Cell(0) + TPoint{way, 0});
     }
+    program->Tick();
+    EXPECT_EQ(program->Root()->mNumChildren, before + 1);
     program->display.Release(Cell(0) + TPoint{400, 0});
     program->Tick();
     EXPECT_EQ(program->Root()->mNumChildren, before + 2);

@@ -42,7 +42,7 @@ TEST(Dialogs, MessagesAreAnsweredByKeyAndMouse) {
     EXPECT_EQ(program.display.asked.back().text, "Text");
 }
 
-TEST(Dialogs, AreNotAnsweredByAClickThatWasMadeBefore) {
+TEST(Dialogs, AreNotAnsweredByWhatWasPressedBefore) {
     TestProgram program;
     program.OpenMainWindow();
     TPoint cancel;
@@ -57,6 +57,7 @@ TEST(Dialogs, AreNotAnsweredByAClickThatWasMadeBefore) {
     EXPECT_EQ(ask(pressEnter), 2);
     program.display.Click(cancel);
     EXPECT_EQ(ask(pressEnter), 2);
+    program.display.Key(kEnter);
     EXPECT_EQ(ask([&] { program.display.Click(cancel); }), 1);
 }
 

@@ -74,6 +74,11 @@ TEST_F(TableView, WhatIsDrawnIsHeardAndCanBeTakenBack) {
     EXPECT_EQ(Data(), (Cells{70, 70, 30, 70}));
     EXPECT_TRUE(Run(kTableUndo));
     EXPECT_EQ(Data(), (Cells{10, 20, 30, 40}));
+    Do([&](auto& display) {  // a stroke may follow a tap at once
+        display.Click(kWindow + At(5, 10));
+        display.Drag(kWindow + At(5, 10), kWindow + At(125, 70));
+    });
+    EXPECT_EQ(Data(), (Cells{10, 40, 55, 70}));
 }
 
 TEST_F(TableView, AColourFieldIsPaintedWithAValuePickedFromIt) {

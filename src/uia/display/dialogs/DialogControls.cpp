@@ -59,7 +59,7 @@ void PushButton::OnRelease(TPoint point) {
 
 bool PushButton::OnKey(int32_t virtualKey, uint32_t /*modifiers*/) {
     if (virtualKey != kSpace && virtualKey != kEnter) return false;
-    mAction();
+    if (!Desktop::Get().IsUnseen(Desktop::Get().GetDisplay().GetTime())) mAction();
     return true;
 }
 

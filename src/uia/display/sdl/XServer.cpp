@@ -61,7 +61,8 @@ void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
 
 static uint32_t GetAge(Time time) {
     using namespace std::chrono;
-    constexpr uint32_t kLongest = 60000;  // a server on another machine has a clock of its own
+    constexpr uint32_t kLongest = 60000;          // what another program sends has no time
+    if (*XDisplayName(nullptr) != ':') return 0;  // a server on another machine has a clock of its own
     const auto now = duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
     const uint32_t age = uint32_t(now) - uint32_t(time);
     return age < kLongest ? age : 0;
