@@ -1,20 +1,48 @@
 #include <algorithm>
-#include <set>
+#include <map>
 
 #include "gp/FileKind.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "model/DocumentHost.h"
 #include "model/instruments/TEnsemble.h"
+#include "platform/Text.h"
 #include "tools/TMessageText.h"
 
 namespace {
+
+// Names are the same whatever their letters' case.
+std::string InCapitals(const ZA::GP::FileName& name) {
+    std::string path = name.GetPath();
+    std::ranges::transform(path, path.begin(), platform::ToUpper);
+    return path;
+}
+
+// The path without its drive, then without one folder after the other, down to the name.
+std::vector<std::string> GetEnds(const std::string& path) {
+    std::vector<std::string> ends;
+    for (size_t at = path.find('\\'); at != path.npos; at = path.find('\\', at + 1))
+        ends.push_back(path.substr(at + 1));
+    return ends;
+}
+
+bool IsMissing(const TAudioFileBuf& buffer) {
+    const bool isEmbedded =
+        buffer.location >= TAudioFileBuf::kInDocument && buffer.location <= TAudioFileBuf::kInMapFile;
+    return !isEmbedded && buffer.isProblemPending && buffer.loadState == TAudioFileBuf::kNotFound;
+}
 
 class Report {
 public:
     Report(TEnsemble& ensemble, const std::string& folder)
         : mEnsemble(ensemble), mApp(*ensemble.mApp), mMapFolder(folder) {
-        for (const TAudioFileBuf* buffer : ensemble.mSampleBuffers)
-            if (buffer->isProblemPending) mMissingNames.insert(buffer->fileName.GetFileName());
+        for (const TAudioFileBuf* buffer : ensemble.mSampleBuffers) {
+            if (folder.empty() || !IsMissing(*buffer)) continue;
+            const std::string path = InCapitals(buffer->fileName);
+            for (const std::string& end : GetEnds(path)) {
+                std::string& owner = mMissingEnds.try_emplace(end, path).first->second;
+                if (owner != path) owner.clear();
+            }
+        }
     }
 
     void TellCount(TAudioFileBuf::LoadState state, const char* one, const char* several, bool evenIfQuiet) {
@@ -34,13 +62,12 @@ public:
         const std::vector<TAudioFileBuf*> buffers(mEnsemble.mSampleBuffers.begin(),
                                                   mEnsemble.mSampleBuffers.end());  // loading may bring others in
         for (TAudioFileBuf* buffer : buffers) {
-            const bool isEmbedded =
-                buffer->location >= TAudioFileBuf::kInDocument && buffer->location <= TAudioFileBuf::kInMapFile;
-            if (isEmbedded || !buffer->isProblemPending || buffer->loadState != TAudioFileBuf::kNotFound) continue;
+            if (!IsMissing(*buffer)) continue;
             buffer->isProblemPending = false;
             const ZA::GP::FileName before = buffer->fileName;
             if (!LookWhereOthersWere(*buffer) && !mStopsAsking) AskFor(*buffer);
             hasMoved |= !(buffer->fileName == before);
+            mFound.emplace(InCapitals(buffer->fileName), InCapitals(before));
             if (buffer->loadState == TAudioFileBuf::kNotFound) {
                 ++missing;
             } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
@@ -82,26 +109,31 @@ private:
         return buffer.loadState != TAudioFileBuf::kNotFound;
     }
 
-    static bool LookIn(const std::string& folder, TAudioFileBuf& buffer) {
+    bool LookIn(const std::string& folder, TAudioFileBuf& buffer) {
+        const auto [known, isNew] = mFolders.try_emplace(folder);
+        if (isNew) known->second = platform::GetFileInfo(folder).isFolder;
+        if (!known->second) return false;
         const ZA::GP::FileName before = buffer.fileName;
         ZA::GP::FileName moved = before;
         moved.SetFolder(folder);
+        const auto taken = mFound.find(InCapitals(moved));
+        if (taken != mFound.end() && taken->second != InCapitals(before)) return false;
         buffer.SetFileName(moved);
         if (TryToLoad(buffer)) return true;
         buffer.SetFileName(before);
         return false;
     }
 
-    bool LookWhereOthersWere(TAudioFileBuf& buffer) const {
+    bool LookWhereOthersWere(TAudioFileBuf& buffer) {
         const std::string folder = buffer.fileName.GetFolder();
         for (const auto& [from, to] : mMoves) {
             if (folder.starts_with(from) && LookIn(to + folder.substr(from.size()), buffer)) return true;
         }
-        if (mMapFolder.empty()) return false;
-        // A sample's folders may have moved with the map. Without them, two of one name can't be told apart.
-        for (size_t at = folder.find('\\') + 1; at < folder.size(); at = folder.find('\\', at) + 1)
-            if (LookIn(mMapFolder + folder.substr(at), buffer)) return true;
-        return mMissingNames.count(buffer.fileName.GetFileName()) == 1 && LookIn(mMapFolder, buffer);
+        // All or some of its folders may have moved with the map, as long as they tell it from other samples.
+        const std::string path = InCapitals(buffer.fileName);
+        return !mMapFolder.empty() && std::ranges::any_of(GetEnds(path), [&](const std::string& end) {
+            return mMissingEnds[end] == path && LookIn(mMapFolder + folder.substr(path.size() - end.size()), buffer);
+        });
     }
 
     // Once "\Old\808\" is found as "\New\808\", all of "\Old\" is looked for in "\New\", but each folder's sounds
@@ -125,7 +157,8 @@ private:
         if (!folder.empty()) name.SetFolder(folder);
         const std::string title = "Where is \"" + name.GetFileName() + "\"?";
         if (!mApp.RunOpenFileDialog(title, name, GetStandardFileKindGroup(ZA::GP::kAudioGroup))) return;
-        if (name.GetFileName() == buffer.fileName.GetFileName())
+        // One that has got another name there tells nothing of its neighbours.
+        if (platform::CompareNoCase(name.GetFileName(), buffer.fileName.GetFileName()) == 0)
             LearnMove(buffer.fileName.GetFolder(), name.GetFolder());
         buffer.SetFileName(name);
         TryToLoad(buffer);
@@ -134,7 +167,9 @@ private:
     TEnsemble& mEnsemble;
     DocumentHost& mApp;
     const std::string mMapFolder;
-    std::multiset<std::string> mMissingNames;
+    std::map<std::string, std::string> mMissingEnds;  // of paths, and whose it is; empty: of several
+    std::map<std::string, bool> mFolders;             // that were looked for: are they there?
+    std::map<std::string, std::string> mFound;        // where a sample is now, and was: no other is looked for there
     std::vector<std::pair<std::string, std::string>> mMoves;  // of folders: from, to
     bool mStopsAsking = false;
 };

@@ -466,25 +466,44 @@ TEST_F(SampleMap, FindsEachSoundOfAMapThatHasMovedInItsOwnFolder) {
         EXPECT_EQ(zone->sample->loadState, TAudioFileBuf::kNotFound) << "which of them?";
 }
 
-// Collected into one folder, the second kit's sounds have got other names.
-TEST_F(SampleMap, AFileOfAnotherNameTellsNothingOfItsNeighbours) {
+// In one folder, some sounds of two kits have got other names. Each is asked for unless it can only be one.
+TEST_F(SampleMap, SoundsThatWereCollectedTakeNoOthersPlace) {
+    const struct {
+        std::string before, now;
+        bool isAskedFor;
+    } sounds[] = {
+        {"b/Kick.wav", "Kick (1).wav", true}, {"b/Snare.wav", "Snare (1).wav", true},
+        {"a/Kick.wav", "kick.wav", true},     {"a/KICK.WAV", "kick.wav", false},
+        {"a/Snare.wav", "Snare.wav", false},  {"a/Clap.wav", "Clap.wav", false},
+        {"b/Hat.wav", "Hat.wav", true},       {"b/Tom.wav", "Tom.wav", false},
+        {"b/Clap.wav", "Clap (1).wav", true},
+    };
     TAudioFileMap& map = NewMap();
     MemoryFile file;
     file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
-    folder.Write("b/notes");
-    for (const char* name : {"b\\kick.wav", "b\\snare.wav"}) map.AddSampleFile(Sound(name));
+    folder.Write("all/notes");
+    std::string expected, asked;
+    for (const auto& sound : sounds) {
+        map.AddSampleFile(Sound("all\\" + sound.now))->sample->SetFileName(Name(sound.before));
+        if (sound.isAskedFor) expected += sound.before + ";";
+    }
     map.Write(file, false);
     map.Clear();
-    std::filesystem::remove_all(folder.native + "/b");
-    folder.Write("all/notes");
-    for (const char* name : {"all\\kick (1).wav", "all\\snare.wav"}) Sound(name);
     file.Seek(0);
     map.Read(file, false);
-    doc.host.chosenFile = Name("all\\kick (1).wav");
-    const MessageBoxes boxes({kButtonYes, kButtonNo});
+    const auto previous = platform::SetMessageBoxHandler([&](const platform::MessageBoxRequest& question) {
+        for (const auto& sound : sounds) {
+            if (question.text.find(sound.before) == std::string::npos) continue;
+            asked += sound.before + ";";
+            doc.host.chosenFile = Name("all\\" + sound.now);
+        }
+        return kButtonYes;
+    });
     ReportSampleLoadProblems(doc.ensemble);
-    EXPECT_EQ(map.entries[0]->sample->fileName, Name("all\\kick (1).wav"));
-    EXPECT_EQ(map.entries[1]->sample->loadState, TAudioFileBuf::kNotFound);
+    platform::SetMessageBoxHandler(previous);
+    EXPECT_EQ(asked, expected);
+    for (size_t i = 0; i < std::size(sounds); ++i)
+        EXPECT_EQ(map.entries[i]->sample->fileName.AsOnDisk(), Name("all\\" + sounds[i].now));
 }
 
 TEST_F(SampleMap, ASampleThatOneSamplerStoresServesAllUntilThatOneIsDeleted) {
