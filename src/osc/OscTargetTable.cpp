@@ -3,6 +3,11 @@
 #include <algorithm>
 #include <thread>
 
+OscPlace OscTarget::GetPlace() const {
+    const OscNetAddress address = mAddress;
+    return mEntered.IsKnown() || !address.IsUsable() ? mEntered : OscPlace{address.ToText(), address.port};
+}
+
 std::string OscTargetTable::CleanIdentifier(std::string_view text) {
     std::string identifier(text.substr(0, kMaxIdentifier));
     std::replace(identifier.begin(), identifier.end(), '|', '_');
@@ -29,7 +34,7 @@ OscTarget* OscTargetTable::Set(std::string_view identifier, const OscNetAddress&
         end = target = &mRecords.emplace_back(clean);
     }
     target->mLookUp = {};
-    if (target->GetAddress() != address) target->mEntered.clear();
+    if (target->GetAddress() != address) target->mEntered = {};
     target->mAddress = address;
     target->mActive = true;
     mChangeListeners.Notify(*this);
@@ -44,7 +49,7 @@ void OscTargetTable::SetHost(std::string_view identifier, const std::string& hos
     };
     const bool isKnown = !OscNetAddress::NeedsLookUp(host);
     OscTarget* const target = Set(identifier, isKnown ? resolve() : OscNetAddress());
-    target->mEntered = host + "|" + std::to_string(port);
+    target->mEntered = {host, port};
     if (isKnown) return;
     // Nobody ever waits for this thread, not even at the end of the program.
     std::packaged_task<OscNetAddress()> lookUp(resolve);
@@ -56,7 +61,7 @@ void OscTargetTable::FinishLookUps() {
     for (OscTarget& target : mRecords) {
         if (!target.mLookUp.valid() || target.mLookUp.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
             continue;
-        const std::string entered = target.mEntered;
+        const OscPlace entered = target.mEntered;
         Set(target.mIdentifier, target.mLookUp.get())->mEntered = entered;
     }
 }
@@ -66,7 +71,7 @@ void OscTargetTable::Deactivate(std::string_view identifier) {
     if (!target) return;
     target->mLookUp = {};
     target->mActive = false;
-    target->mEntered.clear();
+    target->mEntered = {};
     target->mAddress = OscNetAddress();
 }
 

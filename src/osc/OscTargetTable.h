@@ -8,20 +8,28 @@
 #include "osc/OscListenerList.h"
 #include "osc/OscNetAddress.h"
 
+// Where a peer is, as the user has named it: "localhost" has another address tomorrow.
+struct OscPlace {
+    std::string host;
+    int32_t port = 0;
+
+    bool IsKnown() const { return !host.empty() || port != 0; }
+};
+
 // A peer. It lives as long as its table, so links keep pointers to it. Any thread may ask it.
 class OscTarget {
 public:
     explicit OscTarget(std::string identifier) : mIdentifier(std::move(identifier)) {}
 
     const std::string& GetIdentifier() const { return mIdentifier; }
-    bool IsActive() const { return mActive; }                   // false when the user has deleted it
-    OscNetAddress GetAddress() const { return mAddress; }       // not usable until it is known
-    const std::string& GetEntered() const { return mEntered; }  // "host|port" by the user, for the settings
+    bool IsActive() const { return mActive; }              // false when the user has deleted it
+    OscNetAddress GetAddress() const { return mAddress; }  // not usable until it is known
+    OscPlace GetPlace() const;                             // GUI thread only
 
 private:
     friend class OscTargetTable;
     const std::string mIdentifier;
-    std::string mEntered;
+    OscPlace mEntered;  // unless it was found elsewhere since
     std::atomic<bool> mActive{false};
     std::atomic<OscNetAddress> mAddress;
     std::atomic<OscTarget*> mpNext{nullptr};

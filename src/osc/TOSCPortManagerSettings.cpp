@@ -64,11 +64,9 @@ void TOSCPortManager::WriteSettings() const {
     // Who only has a name, from a document, needs no place.
     std::vector<std::string> own;
     for (const OscTarget* target : mTargets.CollectActive()) {
-        const OscNetAddress address = target->GetAddress();
-        if (!target->GetEntered().empty())
-            own.push_back(target->GetIdentifier() + "|" + target->GetEntered());
-        else if (address.IsUsable())
-            own.push_back(target->GetIdentifier() + "|" + address.ToText() + "|" + std::to_string(address.port));
+        const OscPlace place = target->GetPlace();
+        if (place.IsKnown())
+            own.push_back(target->GetIdentifier() + "|" + place.host + "|" + std::to_string(place.port));
     }
     // Another program may have stored and deleted some meanwhile, so only what has changed here changes there.
     auto stored = mStoredTargets;

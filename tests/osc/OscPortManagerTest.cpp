@@ -126,6 +126,7 @@ TEST(OscManagerThreads, NamesAreLookedUpInTheBackground) {
         manager.OnIdle();
         return DescribeTargets(manager) == "Named@127.0.0.1:9001 ";
     }));
+    EXPECT_EQ(manager.mTargets.Find("Named")->GetPlace().host, "127.1");
 }
 
 class OscSettingsThreads : public testing::Test {
@@ -191,14 +192,14 @@ TEST_F(OscSettingsThreads, HoldTheHostsOfAllProgramsAsTheUserNamedThem) {
     first.Configure();
     second.Configure();
     first.mTargets.Deactivate("Old");
-    first.SetHost("New", "stage.invalid", 3);
+    first.SetHost("New", "127.1", 3);
     second.SetHost("Newer", "127.0.0.1", 4);
     first.Shutdown();
     second.Shutdown();
     third.Configure();
     third.Shutdown();
     EXPECT_EQ(Stored("OscTarget1"), "Both|localhost|1");
-    EXPECT_EQ(Stored("OscTarget2"), "New|stage.invalid|3");
+    EXPECT_EQ(Stored("OscTarget2"), "New|127.1|3");
     EXPECT_EQ(Stored("OscTarget3"), "Newer|127.0.0.1|4");
     EXPECT_EQ(Stored("OscTarget4"), "none");
 }

@@ -49,13 +49,13 @@ void OscSetupForm::Initialize() {
 
 // Hosts that were applied or have introduced themselves stay; only deleted ones come back.
 void OscSetupForm::NoteState() {
-    std::vector<std::pair<const OscTarget*, OscNetAddress>> hosts;
-    for (const OscTarget* host : mManager.mTargets.CollectActive()) hosts.emplace_back(host, host->GetAddress());
+    std::vector<std::pair<const OscTarget*, OscPlace>> hosts;
+    for (const OscTarget* host : mManager.mTargets.CollectActive()) hosts.emplace_back(host, host->GetPlace());
     mTakeBack = [this, hosts, identifier = mManager.GetLocalIdentifier(), offset = mManager.GetTimeOffset(),
                  state = mManager.GetNetSyncState(), master = mManager.GetTimeMaster(), isOn = mManager.IsRunning(),
                  port = mManager.mLocalPort] {
-        for (const auto& [host, address] : hosts)
-            if (!host->IsActive()) mManager.mTargets.Set(host->GetIdentifier(), address);
+        for (const auto& [host, place] : hosts)
+            if (!host->IsActive()) mManager.mTargets.SetHost(host->GetIdentifier(), place.host, place.port);
         mManager.SetLocalIdentifier(identifier);
         mManager.SetTimeOffset(offset);
         if (mManager.GetNetSyncState() != state || mManager.GetTimeMaster() != master) {
@@ -218,10 +218,10 @@ void OscSetupForm::ApplyRemoteHost() {
 void OscSetupForm::EditSelectedHost() {
     const OscTarget* target = GetSelectedHost();
     if (!target) return;
-    const OscNetAddress address = target->GetAddress();
+    const OscPlace place = target->GetPlace();
     Text(kRemoteIdentifier).SetText(target->GetIdentifier());
-    Text(kRemoteAddress).SetText(address.IsUsable() ? address.ToText() : "");
-    Number(kRemotePort).SetValue(ControlValue::FromInt(address.IsUsable() ? address.port : 0));
+    Text(kRemoteAddress).SetText(place.host);
+    Number(kRemotePort).SetValue(ControlValue::FromInt(place.port));
 }
 
 void OscSetupForm::DeleteSelectedHost() {

@@ -176,6 +176,23 @@ TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWasNotApplied) 
     InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9001;"); });
 }
 
+TEST_F(OscSetupThreads, AHostKeepsTheNameThatTheUserGaveIt) {
+    Osc().SetHost("Desk", "localhost", 9000);
+    const auto press = [&](Id id) {
+        Get<ListControl>(Id::kHosts).SelectRow(0, true, false);
+        Press(id);
+    };
+    const auto edit = [&] {
+        press(Id::kEdit);
+        SetPort(Id::kRemotePort, 9001);
+        Press(Id::kApplyRemote);
+    };
+    InWindow(edit);
+    InWindow([&] { press(Id::kDelete); }, OscSetupDialog::kCancel);
+    const OscPlace place = Osc().mTargets.Find("Desk")->GetPlace();
+    EXPECT_EQ(place.host + ":" + std::to_string(place.port), "localhost:9001");
+}
+
 TEST_F(OscSetupThreads, EditsHostsAndRoles) {
     InWindow([&] {
         Press(Id::kApplyRemote);
@@ -187,7 +204,7 @@ TEST_F(OscSetupThreads, EditsHostsAndRoles) {
         TPoint row = Get<ListControl>(Id::kHosts).GetCellRect(0, 0).GetTopLeft() + TPoint{4, 4};
         Get<Control>(Id::kHosts).PointToScreen(row);
         mProgram->DoubleClick(row);
-        EXPECT_EQ(Text(Id::kRemoteIdentifier) + Text(Id::kRemoteAddress), "Lights");
+        EXPECT_EQ(Text(Id::kRemoteIdentifier) + Text(Id::kRemoteAddress), "Lights127.0.0.1");
 
         Choose(Id::kMasterMenu, 2);
         EXPECT_EQ(Osc().mClockSync.GetState(), OscClockSync::kSlave);
