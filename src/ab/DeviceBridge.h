@@ -26,7 +26,8 @@ public:
     // Starts what was chosen last, or what the machine offers first. False when nothing can be played through.
     bool RestoreDeviceSettings();
     void SaveDeviceSettings();
-    bool LeaveSilence();  // where there was no sound device but there is one now
+    void SaveMidiPorts() const;  // only these
+    bool LeaveSilence();         // where there was no sound device but there is one now
     // Once in a while on the GUI thread: does what the devices asked for, and takes back one that was gone.
     void ServeDevices();
 
@@ -101,8 +102,8 @@ private:
     bool StartDevice(Setup setup);
     void ConfigureDevice(const Setup& setup);
     InputDeviceEntry FindStoredInput(int32_t device) const;
-    std::vector<std::string> GetMidiPortKeys(bool output, int32_t port) const;
-    void RestoreMidiPorts(bool opensInputs);
+    std::vector<std::string> GetMidiPortSettings(bool output) const;
+    void RestoreMidiPorts();
     void LookForMissingDevice();
 
     const int32_t mInstance;  // a second bridge has settings of its own and leaves MIDI to the first

@@ -33,6 +33,21 @@ std::string InQuotes(const std::string& name) { return '"' + WithoutDriverMark(n
 // A stored channel or port; anything else than a slot's number is none.
 int32_t AsSlot(int32_t stored) { return stored >= 0 && stored < BlockAdapter::kNumSlots ? stored : -1; }
 
+// Synths put the number of their process in brackets, which is another one each time.
+std::string WithoutProcess(const std::string& name) {
+    std::string kept;
+    bool isInBrackets = false;
+    for (const char letter : name) {
+        if (letter == '(' || letter == ')') isInBrackets = letter == '(';
+        if (!isInBrackets || letter < '0' || letter > '9') kept += letter;
+    }
+    return kept;
+}
+
+std::string MidiPortSetting(bool output, const std::string& port) {
+    return (output ? "MidiOutPort " : "MidiInPort ") + port;
+}
+
 int32_t ClampLatency(int32_t device, int32_t milliseconds, bool (*getRange)(int32_t, int32_t&, int32_t&)) {
     int32_t minimum = 1, maximum = 400;
     if (!getRange(device, minimum, maximum) || minimum > maximum) minimum = 1, maximum = 400;
@@ -180,6 +195,7 @@ int32_t DeviceBridge::FindDevice(const std::string& name) const {
 }
 
 bool DeviceBridge::RestoreDeviceSettings() {
+    RestoreMidiPorts();
     ReleaseAudioDevice();
     const std::string stored = ReadSetting("AudioDevice");
     if (stored.empty()) {
@@ -240,14 +256,13 @@ bool DeviceBridge::StartAnyDevice() {
     return false;
 }
 
-// Latencies, the input device and the MIDI ports are the stored ones.
+// Latencies and the input device are the stored ones.
 bool DeviceBridge::StartDevice(Setup setup) {
     if (!AcquireAudioDevice(setup.device, true)) return false;
     SetInputDevice(setup.device, FindStoredInput(setup.device));
     setup.latency = ReadSetting("Latency", 10);
     setup.inputLatency = ReadSetting("InputLatency", 10);
     ConfigureDevice(setup);
-    RestoreMidiPorts(ReadSetting("AudioDevice").empty());
     if (PrimeAudioDevice(setup.device, true) || IsDevicePrimed(setup.device) == 1) return true;
     AcquireAudioDevice(setup.device, false);
     return false;
@@ -312,58 +327,70 @@ bool DeviceBridge::TrySetup(const Setup& setup) {
     return false;
 }
 
-// Ports have other numbers when one is missing, so they go by name. The number serves those that are new.
-std::vector<std::string> DeviceBridge::GetMidiPortKeys(bool output, int32_t port) const {
-    const std::string start = output ? "MidiOutPort " : "MidiInPort ";
-    std::vector<std::string> keys{start + std::to_string(port)};
-    TStr name, other;
-    if (!GetPortName(mMidiDevice, output, port, name)) return keys;
-    int32_t count = 1;
-    for (int32_t i = 0; i < port; ++i) count += GetPortName(mMidiDevice, output, i, other) && other == name;
-    keys.push_back(start + name.Text() + ' ' + std::to_string(count));
-    return keys;
+// One for each port that is there. By name, since ports have other numbers when one is missing; alike ones in order.
+std::vector<std::string> DeviceBridge::GetMidiPortSettings(bool output) const {
+    std::vector<std::string> settings;
+    std::map<std::string, int32_t> alike;
+    TStr port;
+    while (std::ssize(settings) < kNumSlots &&
+           GetPortName(mMidiDevice, output, static_cast<int32_t>(settings.size()), port)) {
+        const std::string name = MidiPortSetting(output, WithoutProcess(port.Text())) + ' ';
+        settings.push_back(name + std::to_string(++alike[name]));
+    }
+    return settings;
 }
 
-void DeviceBridge::RestoreMidiPorts(bool opensInputs) {
-    if (mMidiDevice < 0) return;
+// A port without a name in the settings takes over what an earlier version has stored for its number.
+void DeviceBridge::RestoreMidiPorts() {
     for (const bool output : {false, true}) {
-        int32_t flags[kNumSlots];
-        for (int32_t port = 0; port < kNumSlots; ++port) {
-            flags[port] = opensInputs && !output;
-            for (const std::string& key : GetMidiPortKeys(output, port)) flags[port] = ReadSetting(key, flags[port]);
+        std::vector<int32_t> flags;
+        for (const std::string& setting : GetMidiPortSettings(output)) {
+            const int32_t ofNumber = ReadSetting(MidiPortSetting(output, std::to_string(flags.size())), !output);
+            flags.push_back(ReadSetting(setting, ofNumber));
         }
-        SetMidiPortFlags(mMidiDevice, flags, kNumSlots, output);
+        SetMidiPortFlags(mMidiDevice, flags.data(), static_cast<int32_t>(flags.size()), output);
     }
+    SaveMidiPorts();
+}
+
+void DeviceBridge::SaveMidiPorts() const {
+    GlobalSettings().Claim(SettingName("Midi"));
+    std::map<std::string, int32_t> numbers;
+    for (const bool output : {false, true}) {
+        int32_t port = 0;
+        for (const std::string& setting : GetMidiPortSettings(output)) {
+            const std::string old = MidiPortSetting(output, std::to_string(port));
+            if (ReadSetting(old, !output) != !output) numbers[SettingName(old)] = !output;  // it is served
+            numbers[SettingName(setting)] = IsMidiPortOpen(output, port++);
+        }
+    }
+    GlobalSettings().WriteInts(numbers);
 }
 
 void DeviceBridge::SaveDeviceSettings() {
-    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
-    std::map<std::string, int32_t> numbers;
-    for (const bool output : {false, true})
-        for (int32_t port = 0; port < kNumSlots; ++port)
-            for (const std::string& key : GetMidiPortKeys(output, port))
-                numbers[SettingName(key)] = IsMidiPortOpen(output, port);
+    SaveMidiPorts();
     // What plays in place of a missing device isn't the user's choice.
-    if (mAudioDevice >= 0 && !IsDeviceMissing() && !IsSilent(mAudioDevice)) {
-        // An input or a channel that isn't there now stays chosen.
-        const bool isSameDevice = FindDevice(ReadSetting("AudioDevice")) == mAudioDevice;
-        for (const bool output : {false, true}) {
-            for (int32_t slot = 0; slot < kNumSlots; ++slot) {
-                const std::string key = (output ? "OutputChannel " : "InputChannel ") + std::to_string(slot);
-                const int32_t port = GetMappedChannel(output, slot), stored = ReadSetting(key, -1);
-                const bool isAway = isSameDevice && port < 0 && stored >= CountPorts(mAudioDevice, output);
-                numbers[SettingName(key)] = isAway ? stored : port;
-            }
+    if (mAudioDevice < 0 || IsDeviceMissing() || IsSilent(mAudioDevice)) return;
+    GlobalSettings().Claim(SettingName(""));  // all of this device, else another's channels stay with it
+    // An input or a channel that isn't there now stays chosen.
+    const bool isSameDevice = FindDevice(ReadSetting("AudioDevice")) == mAudioDevice;
+    std::map<std::string, int32_t> numbers;
+    for (const bool output : {false, true}) {
+        for (int32_t slot = 0; slot < kNumSlots; ++slot) {
+            const std::string key = (output ? "OutputChannel " : "InputChannel ") + std::to_string(slot);
+            const int32_t port = GetMappedChannel(output, slot), stored = ReadSetting(key, -1);
+            const bool isAway = isSameDevice && port < 0 && stored >= CountPorts(mAudioDevice, output);
+            numbers[SettingName(key)] = isAway ? stored : port;
         }
-        numbers[SettingName("SampleRate")] = GetDeviceSampleRate(mAudioDevice);
-        numbers[SettingName("Latency")] = mLatency;
-        numbers[SettingName("InputLatency")] = GetDeviceInputLatency(mAudioDevice);
-        InputDeviceEntry input;
-        GetActiveInputDevice(mAudioDevice, input);
-        if (!isSameDevice || input.device >= 0 || *FindStoredInput(mAudioDevice).name)
-            WriteSetting("AudioInputDevice", input.name);
-        WriteSetting("AudioDevice", NameOf(mAudioDevice));
     }
+    numbers[SettingName("SampleRate")] = GetDeviceSampleRate(mAudioDevice);
+    numbers[SettingName("Latency")] = mLatency;
+    numbers[SettingName("InputLatency")] = GetDeviceInputLatency(mAudioDevice);
+    InputDeviceEntry input;
+    GetActiveInputDevice(mAudioDevice, input);
+    if (!isSameDevice || input.device >= 0 || *FindStoredInput(mAudioDevice).name)
+        WriteSetting("AudioInputDevice", input.name);
+    WriteSetting("AudioDevice", NameOf(mAudioDevice));
     GlobalSettings().WriteInts(numbers);
 }
 

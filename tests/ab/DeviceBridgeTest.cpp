@@ -194,22 +194,11 @@ TEST_F(DeviceBridgeThreads, RemembersWhatWasChosen) {
     EXPECT_NE(second.said, "");
 }
 
-// The channels and the microphone of a card, and a keyboard among others.
-TEST_F(DeviceBridgeThreads, WhatIsAwayStaysChosen) {
-    struct Card : TestWaves {
-        std::vector<std::string> GetInputs() override { return inputs; }
-        std::vector<std::string> inputs{"Microphone"};
-    } card;
-    struct Midi : TestMidi {
-        std::vector<std::string> GetInputs() override { return inputs; }
-        std::vector<std::string> inputs{"Pads", "Keys"};
-    } midi;
-    card.outputs = 8;
+TEST_F(DeviceBridgeThreads, TheChannelsAndTheMicrophoneOfACardStayChosenWhileTheyAreAway) {
     for (const char* run : {"all there", "some away", "back"}) {
         const bool isAway = run[0] == 's';
-        card.inputs.assign(!isAway, "Microphone");
-        card.outputs = isAway ? 2 : 8;
-        midi.inputs = isAway ? std::vector<std::string>{"Keys"} : std::vector<std::string>{"Pads", "Keys"};
+        mCard.inputs.assign(!isAway, "Microphone");
+        mCard.outputs = isAway ? 2 : 8;
         Player player;
         player.Open(nullptr);
         player.RestoreDeviceSettings();
@@ -219,14 +208,49 @@ TEST_F(DeviceBridgeThreads, WhatIsAwayStaysChosen) {
             setup.input = GetInputDeviceList(setup.device).back();
             setup.inputMap[0] = 1;
             setup.outputMap[0] = 6;
-            const int32_t keys[] = {false, true};
-            bridge.SetMidiPortFlags(bridge.GetMidiDevice(), keys, 2, false);
         }
-        bridge.TrySetup(setup);  // as OK in the settings does
+        setup.latency += 10;
+        bridge.TrySetup(setup);
         bridge.SaveDeviceSettings();
-        EXPECT_TRUE(bridge.IsMidiPortOpen(false, !isAway)) << run;
         EXPECT_EQ(bridge.GetMappedChannel(true, 0), isAway ? -1 : 6) << run;
         EXPECT_EQ(bridge.GetMappedChannel(false, 0), isAway ? -1 : 1) << run;
+    }
+}
+
+TEST_F(DeviceBridgeThreads, AMidiPortIsKnownByItsNameWhateverItsNumber) {
+    struct Midi : TestMidi {
+        std::vector<std::string> GetInputs() override { return ports; }
+        std::vector<std::string> GetOutputs() override { return ports; }
+        std::vector<std::string> ports;
+    } midi;
+    // An earlier version knew the numbers only.
+    GlobalSettings().WriteString("AB AudioDevice", "MME Card");
+    for (int32_t port = 0; port < 32; ++port) {
+        GlobalSettings().WriteInt(("AB MidiInPort " + std::to_string(port)).c_str(), port == 1 || port > 3);
+        GlobalSettings().WriteInt(("AB MidiOutPort " + std::to_string(port)).c_str(), port == 2 || port == 4);
+    }
+    const std::string odd = "Fl\xFCgel = \"1\"\n";
+    const struct {
+        std::vector<std::string> ports;
+        std::string inputs, outputs;  // '1': open
+    } runs[] = {
+        {{"Pads", "Keys", odd + "(4711:0)", "Keys"}, "0100", "0010"},
+        {{"New", odd + "(95:0)", "Keys", "Keys"}, "1010", "0100"},
+        {{"Keys"}, "1", "0"},
+        {{"Keys", "Keys", "Pads", "New", "Was away"}, "10011", "00001"},
+    };
+    for (const auto& run : runs) {
+        midi.ports = run.ports;
+        Player player;
+        player.Open(nullptr);
+        player.RestoreDeviceSettings();
+        std::string inputs, outputs;
+        for (size_t port = 0; port < run.ports.size(); ++port) {
+            inputs += player.GetBridge()->IsMidiPortOpen(false, port) ? '1' : '0';
+            outputs += player.GetBridge()->IsMidiPortOpen(true, port) ? '1' : '0';
+        }
+        EXPECT_EQ(inputs + " " + outputs, run.inputs + " " + run.outputs) << run.ports[0];
+        player.GetBridge()->SaveDeviceSettings();
     }
 }
 

@@ -138,6 +138,20 @@ TEST_F(AudioSetupThreads, AMissingDeviceIsWaitedForUntilAnotherIsChosen) {
     }
 }
 
+// What comes back while the window is open was not deselected by the user.
+TEST_F(AudioSetupThreads, OkWithoutAChoiceStoresNone) {
+    ZA::AB::DeviceBridge& bridge = *mProgram->App().mpAudioBridge->GetBridge();
+    InWindow(Dialog::kOk, [&] { Pick(Card::kInput, 1); });
+    mProgram->card.inputs.clear();
+    bridge.RestoreDeviceSettings();
+    InWindow(Dialog::kOk, [&] {
+        EXPECT_EQ(Shown(), "Alsa;Card;no device;44100;");
+        mProgram->card.inputs = {"Microphone"};
+    });
+    bridge.RestoreDeviceSettings();
+    InWindow(Dialog::kOk, [&] { EXPECT_EQ(Shown(), "Alsa;Card;Microphone;44100;"); });
+}
+
 TEST_F(AudioSetupThreads, APortServesOneChannel) {
     InWindow(Dialog::kOk, [&] {
         Turn(Dialog::kRouting);

@@ -35,7 +35,7 @@ public:
     }
 
     std::vector<std::string> GetOutputs() override { return {"Card", "Other"}; }
-    std::vector<std::string> GetInputs() override { return {"Microphone"}; }
+    std::vector<std::string> GetInputs() override { return inputs; }
     platform::WaveAbilities GetOutputAbilities(int32_t) override { return {isUnplugged ? 0 : outputs, rates}; }
     platform::WaveAbilities GetInputAbilities(int32_t) override { return {2, rates}; }
 
@@ -49,15 +49,16 @@ public:
         written = 2 * format.frames;
         isOpen = true;
         played.clear();
-        return std::make_unique<Output>(*this);
+        return std::make_unique<Output>(*this, wanted);
     }
     std::unique_ptr<platform::WaveInput> OpenInput(int32_t, const platform::WaveFormat&, std::string&) override {
         return std::make_unique<Input>(*this);
     }
 
     int32_t outputs = 2;
+    std::vector<std::string> inputs{"Microphone"};
     std::vector<int32_t> rates{44100, 48000};
-    platform::WaveFormat format;  // of the open output
+    platform::WaveFormat format;  // of the output that was opened last
     std::vector<int16_t> played;  // from the first block on
     int64_t clock = 0;
     int64_t written = 0;
@@ -68,7 +69,7 @@ public:
 
 private:
     struct Output : platform::WaveOutput {
-        explicit Output(TestWaves& card) : card(card) {}
+        Output(TestWaves& card, const platform::WaveFormat& format) : card(card), format(format) {}
         ~Output() override {
             const std::lock_guard lock(card.mMutex);
             card.isOpen = false;
@@ -82,8 +83,8 @@ private:
         }
         void Write(const int16_t* samples) override {
             const std::lock_guard lock(card.mMutex);
-            card.played.insert(card.played.end(), samples, samples + card.format.frames * card.format.channels);
-            card.written += card.format.frames;
+            card.played.insert(card.played.end(), samples, samples + format.frames * format.channels);
+            card.written += format.frames;
             card.mChanged.notify_all();
         }
         int64_t GetFramesPlayed() override {
@@ -92,6 +93,7 @@ private:
         }
         int32_t GetGapCount() override { return 0; }
         TestWaves& card;
+        const platform::WaveFormat format;
     };
     struct Input : platform::WaveInput {
         explicit Input(TestWaves& card) : card(card) {}

@@ -14,15 +14,15 @@ enum DriverType : int32_t { kJackDriver = 1, kAlsaDriver, kLoopingAlsaDriver };
 
 }  // namespace
 
-AudioSetup::AudioSetup(ImpZSA& client) : mClient(client), mBridge(*client.GetBridge()) {
-    const bool isMissing = mBridge.IsDeviceMissing();
+AudioSetup::AudioSetup(ImpZSA& client)
+    : mClient(client), mBridge(*client.GetBridge()), mWasMissing(mBridge.IsDeviceMissing()) {
     mBridge.BeginSetup();
     mSetup = mBridge.GetSetup();
     for (const bool output : {false, true})
         for (int32_t port = 0; port < ImpBase::kNumSlots; ++port)
             mMidiPorts[output][port] = mBridge.IsMidiPortOpen(output, port);
     if (const int32_t first = GetDefaultAudioDevice(); mSetup.device < 0 && CanDeviceStart(first)) SelectDevice(first);
-    mIsStandIn = isMissing;
+    mIsChosen &= !mWasMissing;
 }
 
 std::string AudioSetup::GetDriverTypeName(int32_t type) {
@@ -64,7 +64,7 @@ bool AudioSetup::Try(const Setup& setup) {
     mHasTried = true;
     if (mBridge.TrySetup(setup)) {
         mSetup = mBridge.GetSetup();
-        mIsStandIn = false;
+        mIsChosen = true;
         return true;
     }
     // The others have said why.
@@ -92,7 +92,7 @@ void AudioSetup::SelectDriverType(int32_t type) {
 }
 
 void AudioSetup::SelectDevice(int32_t device) {
-    if (device == mSetup.device && !mIsStandIn) return;
+    if (device == mSetup.device && !IsStandIn()) return;
     Setup setup = mSetup;
     setup.device = device;
     setup.RouteStraight();
@@ -123,21 +123,22 @@ void AudioSetup::Route(bool output, int32_t slot, int32_t port) {
     auto& map = output ? mSetup.outputMap : mSetup.inputMap;
     std::ranges::replace(map, port, -1);
     map[slot] = port;
-    mIsStandIn = false;
+    mIsChosen = true;
 }
 
 // ---- The end
 
 void AudioSetup::Confirm() {
-    if (mSetup.device >= 0 && !mIsStandIn) {
+    if (mIsChosen) {
         mHasTried = true;
         mBridge.TrySetup(mSetup);
         mClient.OnDeviceMessage("");
     }
-    if (mIsStandIn || mBridge.GetAudioDevice() < 0) Cancel();
+    const bool isKept = mIsChosen && mBridge.GetAudioDevice() >= 0;
+    if (!isKept) Cancel();
     for (const bool output : {false, true})
         mBridge.SetMidiPortFlags(mBridge.GetMidiDevice(), mMidiPorts[output].data(), ImpBase::kNumSlots, output);
-    mBridge.SaveDeviceSettings();
+    isKept ? mBridge.SaveDeviceSettings() : mBridge.SaveMidiPorts();
 }
 
 void AudioSetup::Cancel() {

@@ -22,9 +22,9 @@ public:
 
     ZA::AB::ImpZSA& GetClient() const { return mClient; }
     const Setup& Get() const { return mSetup; }
-    bool IsStandIn() const { return mIsStandIn; }
-    int32_t GetDriverType() const;                 // negative without a device
-    std::vector<int32_t> ListDriverTypes() const;  // that the client offers
+    bool IsStandIn() const { return mWasMissing && !mIsChosen; }  // for a device that is away
+    int32_t GetDriverType() const;                                // negative without a device
+    std::vector<int32_t> ListDriverTypes() const;                 // that the client offers
     std::vector<int32_t> ListDevices(int32_t type) const;
     std::vector<int32_t> ListSampleRates() const { return mBridge.GetSampleRateList(mSetup.device); }
 
@@ -45,8 +45,9 @@ private:
 
     ZA::AB::ImpZSA& mClient;
     ZA::AB::DeviceBridge& mBridge;
+    const bool mWasMissing;
     Setup mSetup;
     PortFlags mMidiPorts[2];
     bool mHasTried = false;
-    bool mIsStandIn = false;  // the device plays in place of a missing one, and the user has left it at that
+    bool mIsChosen = false;  // anything about the sound card. Else what is stored stays, also what is away.
 };
