@@ -239,6 +239,19 @@ TEST(Menu, ChoosesWhatIsClickedAndKeepsTheClickThatClosesIt) {
     EXPECT_EQ(document.buttons.size(), 2u);
 }
 
+TEST(Menu, OfAFieldOpensAtItsChoiceAndOthersAtTheirTop) {
+    TestProgram program;
+    program.OpenMainWindow();
+    HPopupMenu menu;
+    menu.CreatePopup();
+    for (int32_t id = 1; id <= 100; ++id) menu.InsertItem(-1, "Entry", id, id == 100 ? HMenu::kChecked : 0);
+    const TPoint point{300, 300};
+    for (const int32_t fieldHeight : {20, 0}) {
+        program.display.Then([&] { program.display.Click({320, 400}); });
+        EXPECT_EQ(menu.TrackPopup(nullptr, &program.frame, false, &point, fieldHeight) > 50, fieldHeight > 0);
+    }
+}
+
 TEST(Menu, IsNotCoveredByAToolAcrossTheEdgeOfTheMainWindow) {
     TestProgram program(1600, 900);
     WindowParams params;

@@ -107,7 +107,7 @@ void OscSetupForm::RefreshRemote() {
         list.SetCellText(row, kAddressColumn, address.IsUsable() ? address.ToText() : "missing");
         list.SetCellText(row, kPortColumn, std::to_string(address.IsUsable() ? address.port : 0));
         if (target == selected) list.SelectRow(row, true, false);
-        masters.AppendItem(target->GetIdentifier(), kFollowHost);
+        masters.AppendItem(target->GetIdentifier(), reinterpret_cast<intptr_t>(target));
     }
     RefreshSync();
 }
@@ -119,6 +119,9 @@ void OscSetupForm::RefreshSync() {
     Switch(kClockMaster).SetValue(state == NetSyncClockMaster);
     ButtonMenuControl& menu = Menu(kMasterMenu);
     menu.SetEnabled(!mManager.LeadsTransport());
+    menu.GetMenu().SelectById(state == NetSyncTimeSlave    ? reinterpret_cast<intptr_t>(master)
+                              : state == NetSyncClockSlave ? kFollowClock
+                                                           : kFollowNobody);
     if (state == NetSyncTimeSlave)
         menu.SetText(master ? master->GetIdentifier() : "invalid");
     else if (state == NetSyncClockSlave)
@@ -244,11 +247,11 @@ void OscSetupForm::SetLeading(ControlId id, NetSyncState state) {
 
 void OscSetupForm::ChooseMaster(int32_t index) {
     const MenuItem& item = *Menu(kMasterMenu).GetMenu().GetItem(index);
-    if (item.id == kFollowHost) {
+    if (item.id == kFollowNobody || item.id == kFollowClock) {
+        mManager.SetNetSyncState(item.id == kFollowClock ? NetSyncClockSlave : NetSyncOff);
+    } else {
         mManager.SetTimeMaster(mManager.mTargets.Find(item.text));
         mManager.SetNetSyncState(NetSyncTimeSlave);
-    } else {
-        mManager.SetNetSyncState(item.id == kFollowClock ? NetSyncClockSlave : NetSyncOff);
     }
     RefreshSync();
 }

@@ -56,7 +56,7 @@ public:
     std::function<void()> mTakeBack;  // what was done since the window opened or this machine's Apply
 
 private:
-    enum MasterItem : int32_t { kFollowNobody, kFollowClock, kFollowHost };
+    static constexpr intptr_t kFollowNobody = 1, kFollowClock = 2;  // a host's item has its address
     enum MonitorItem : int32_t { kNewLineItem, kAppendLineItem, kClearItem, kOffItem };
     static constexpr int32_t kLampHold = 50;  // ticks
 

@@ -69,10 +69,6 @@ bool ButtonMenuControl::OpenMenu(void* data) {
     if (!mForm) return true;  // a listener took the button away
     mMenu.SetId(mId);
     if (mMenu.GetItemCount() == 0) return SwitchControl::HandleEvent(kMouseButton, data);
-    // What the button says is the choice, whoever has set it.
-    const auto isSaid = [this](int32_t i) { return mMenu.GetItem(i) && mMenu.GetItem(i)->text == GetText(); };
-    for (int32_t i = 0; i < mMenu.GetItemCount() && !isSaid(mMenu.GetSelectedIndex()); ++i)
-        if (isSaid(i)) mMenu.SetSelectedIndex(i);
     mMenu.SetMinimumWidth(mRect.GetWidth());
     mMenu.Open(mRect, mForm, true, false);
     return SwitchControl::HandleEvent(kMouseButton, data);

@@ -39,8 +39,6 @@ public:
                                 Desktop::Get().GetDisplay().GetWorkAreaNear(beside.GetTopLeft()));
         params.placed = true;
         mWindow = SystemWindow::Create(params, *this);
-        const auto checked = std::ranges::find(menu.items, true, &SystemMenu::Item::checked);
-        if (checked != menu.items.end()) ScrollTo(int32_t(checked - menu.items.begin()));  // the choice is in sight
         if (mWindow) mWindow->Show(true, false);
     }
     ~Popup() {
@@ -57,6 +55,11 @@ public:
         mHot = mHighlighted = item;
         if (item >= 0) ScrollTo(item);
         if (mWindow) mWindow->Invalidate();
+    }
+
+    void ShowChecked() {
+        const auto checked = std::ranges::find(mMenu.items, true, &SystemMenu::Item::checked);
+        if (checked != mMenu.items.end()) ScrollTo(int32_t(checked - mMenu.items.begin()));
     }
 
     void Highlight(int32_t item) {
@@ -278,6 +281,8 @@ int32_t MenuTracker::Track(SystemMenu& menu, SystemWindow& owner, const TRect& b
     const Desktop::Hold hold;
     MenuTracker tracker(owner);
     tracker.Open(menu, beside, false);
+    const bool isList = beside.GetHeight() > 0;  // of a field
+    if (isList && !tracker.mPopups.empty()) tracker.mPopups.back()->ShowChecked();
     tracker.Wait();
     return tracker.mChosen;
 }

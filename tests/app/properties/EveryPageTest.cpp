@@ -106,8 +106,21 @@ private:
                std::to_string(control.GetId());
     }
 
+    // What a list's field says is marked in the list.
+    static void ExpectChoice(ButtonMenuControl& button) {
+        const PopupMenu& menu = button.GetMenu();
+        bool isOffered = false, isMarked = false;
+        for (int32_t i = 0; i < menu.GetItemCount(); ++i) {
+            const bool isShown = menu.GetItem(i)->text == button.GetText();
+            isOffered |= isShown;
+            isMarked |= isShown && i == menu.GetSelectedIndex();
+        }
+        EXPECT_EQ(isMarked, isOffered) << button.GetText();
+    }
+
     void Work(PropertiesForm& page, Control& control) {
         SCOPED_TRACE(Name(control));
+        if (auto* const menu = dynamic_cast<ButtonMenuControl*>(&control)) ExpectChoice(*menu);
         const auto gestures = GetGestures(control);
         if (gestures.empty()) return;
         const auto binding = std::ranges::find_if(page.GetBindings(), [&](const ControlEventHandler& one) {

@@ -54,6 +54,10 @@ void FillDevices(const MidiSide& side, TSModul& module, ButtonMenuControl& butto
     else if (module.mpInstr->mMidiOutActive)
         module.mpInstr->GetMidiOutPortName(caption);
     button.SetText(caption);
+    const TInstr& instrument = *module.mpInstr;
+    const bool isOn = side.isInput ? instrument.mMidiInActive : instrument.mMidiOutActive;
+    const int32_t port = instrument.*side.port;
+    menu.SelectById(isOn && instrument.*side.allPorts ? kAllPorts : isOn && port >= 0 ? port : kNoPort);
 }
 
 void ChooseDevice(const MidiSide& side, TSModul& module, int32_t port) {

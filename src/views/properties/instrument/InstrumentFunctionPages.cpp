@@ -96,6 +96,7 @@ void FillMasters(TSModul& module, ButtonMenuControl& button) {
     for (const TSModul* other : ListPossibleMasters(module))
         button.GetMenu().AppendItem(other->mName.Text(), reinterpret_cast<intptr_t>(other));
     const TInstr* const master = module.mpInstr->mVoicesSlave->mpMaster;
+    button.GetMenu().SelectById(master ? reinterpret_cast<intptr_t>(master->mModule) : 0);
     button.SetText(master ? master->mModule->mName.Text() : "None");
 }
 
@@ -157,6 +158,7 @@ enum ControlId : int32_t {
 void FillRates(ButtonMenuControl& button, std::span<const int32_t> rates, int32_t present) {
     button.GetMenu().RemoveAllItems();
     for (const int32_t rate : rates) button.GetMenu().AppendItem(std::to_string(rate), rate);
+    button.GetMenu().SelectById(present);
     button.SetText(std::to_string(present));
 }
 
