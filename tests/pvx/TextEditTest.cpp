@@ -56,6 +56,12 @@ TEST_F(TextEditTest, EnterCommitsAndEscapeRestores) {
     heard.Take();
     field.CommitEdit();
     EXPECT_EQ(heard.Take(), std::vector<int32_t>{kChanged});
+    field.SetMultiLine(true);
+    Edit("Glass");
+    Type(" Horn");
+    Key(kEscape);
+    EXPECT_EQ(heard.Take(), (std::vector<int32_t>{kChanged, kEditEnded}));
+    EXPECT_EQ(field.GetText(), "Glass Horn") << "only a single line is given up";
 }
 
 TEST_F(TextEditTest, ClicksElsewhereCommit) {

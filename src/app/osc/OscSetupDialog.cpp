@@ -2,7 +2,6 @@
 
 #include "pvx/controls/Control.h"
 #include "resources/FormIds.h"
-#include "uia/Events.h"
 
 OscSetupDialog::OscSetupDialog(TOSCPortManager& manager) : mSetup(manager) {
     constexpr uint32_t kResourceMaps = 9100;
@@ -25,17 +24,15 @@ OscSetupDialog::~OscSetupDialog() {
     mResources.Deinit();
 }
 
-// Escape and the close box do what Cancel does.
-bool OscSetupDialog::HandleEvent(int event, void* data) {
-    if (event == ZA::UIA::kQueryCancel || event == ZA::UIA::kQueryClose) mSetup.mTakeBack();
-    return Dialog::HandleEvent(event, data);
-}
-
 bool OscSetupDialog::OnControlEvent(int32_t controlId, int32_t event, void* /*data*/) {
     if (event != ZA::PVX::kChanged) return true;
-    if (controlId == kCancel) mSetup.mTakeBack();
-    if (controlId == kCancel || mSetup.ApplyLocalSettings()) CloseOk();
+    mIsConfirmed = controlId == kOk && mSetup.ApplyLocalSettings();
+    if (mIsConfirmed || controlId == kCancel) CloseOk();
     return true;
+}
+
+void OscSetupDialog::Run(const ZA::UIA::WindowParams& params) {
+    if (Create(params) && !mIsConfirmed) mSetup.mTakeBack();
 }
 
 void ShowOscSetup(ZA::UIA::WindowBase* owner, TOSCPortManager& manager) {
@@ -43,5 +40,5 @@ void ShowOscSetup(ZA::UIA::WindowBase* owner, TOSCPortManager& manager) {
     params.SetTitle("OSC Setup");
     params.parent = owner;
     params.flags |= ZA::UIA::WindowParams::kParent;
-    OscSetupDialog(manager).Create(params);
+    OscSetupDialog(manager).Run(params);
 }

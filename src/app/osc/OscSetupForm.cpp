@@ -156,10 +156,6 @@ void OscSetupForm::OnTick() {
 }
 
 bool OscSetupForm::HandleEvent(int event, void* data) {
-    if (event == ZA::UIA::kQueryClose) {
-        static_cast<ZA::UIA::QueryEventData*>(data)->allowed = false;
-        return true;
-    }
     if (event == ZA::UIA::kTimer && mInitialised) OnTick();
     return Form::HandleEvent(event, data);
 }

@@ -182,7 +182,7 @@ bool TextEditControl::OnKey(void* data) {
     switch (key) {
         case kKeyEscape:
             if (!event.firstPress) return true;
-            if (mMultiLine) {  // too much to lose for who wants the keys back
+            if (mMultiLine) {  // too much to lose for somebody who only wants to play again
                 FinishEdit(kKeyDown, data);
                 return true;
             }

@@ -29,12 +29,14 @@ protected:
         mProgram.reset();
         mProgram = std::make_unique<RunningProgram>(RunningProgram::kWithLastSettings);
     }
-    // Opens the window from the menu, does this in it, and presses OK or another button.
+    static constexpr int32_t kEscapeKey = -1;
+    // Opens the window from the menu, does this in it, and presses OK, another button or Escape.
     void InWindow(const std::function<void()>& steps, int32_t button = OscSetupDialog::kOk) {
         bool wasOpen = false;
         mProgram->display.Then([&] {
             wasOpen = mProgram->FindWindow("OSC Setup");
             steps();
+            if (button == kEscapeKey) return mProgram->Key(platform::VirtualKey::kEscape);
             mProgram->Click(mProgram->FindControl(FormId::kOscButtons, button));
         });
         ASSERT_TRUE(mProgram->Choose(Command::kShowOscSettings));
@@ -157,12 +159,14 @@ TEST_F(OscSetupThreads, OkOpensAnotherPortAndCancelBringsBackWhatWasNotApplied) 
     };
     const std::string identifier = Osc().GetLocalIdentifier();
     for (const auto& change : changes) {
-        InWindow(change, OscSetupDialog::kCancel);
-        EXPECT_EQ(Osc().GetOpenPort(), second);
-        EXPECT_EQ(Osc().GetLocalIdentifier(), identifier);
-        EXPECT_EQ(Osc().GetNetSyncState(), NetSyncOff);
-        EXPECT_EQ(Osc().GetTimeOffset(), 0);
-        InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9000;"); });
+        for (const int32_t way : {int32_t{OscSetupDialog::kCancel}, kEscapeKey}) {
+            InWindow(change, way);
+            EXPECT_EQ(Osc().GetOpenPort(), second);
+            EXPECT_EQ(Osc().GetLocalIdentifier(), identifier);
+            EXPECT_EQ(Osc().GetNetSyncState(), NetSyncOff);
+            EXPECT_EQ(Osc().GetTimeOffset(), 0);
+            InWindow([&] { EXPECT_EQ(Hosts(), "Desk 127.0.0.1 9000;"); });
+        }
     }
 
     const auto apply = [&] {
@@ -209,6 +213,7 @@ TEST_F(OscSetupThreads, EditsHostsAndRoles) {
         Choose(Id::kMasterMenu, 2);
         EXPECT_EQ(Osc().mClockSync.GetState(), OscClockSync::kSlave);
         EXPECT_EQ(Get(Id::kMasterMenu).GetText(), "Lights");
+        EXPECT_EQ(Get<ButtonMenuControl>(Id::kMasterMenu).GetMenu().GetSelectedIndex(), 2);
         Press(Id::kDelete);
         EXPECT_EQ(Hosts(), "Desk 127.0.0.1 65535;");
         EXPECT_EQ(Get(Id::kMasterMenu).GetText(), "invalid");

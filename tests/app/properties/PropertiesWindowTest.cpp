@@ -211,6 +211,18 @@ TEST(PropertiesWindowThreads, TypingPlaysNoNoteAndDeletesNoModule) {
     program.Choose(Command::kRedo);
     EXPECT_STREQ(gate->mName.c_str(), "x");
     EXPECT_FALSE(program.History().CanRedo());
+
+    const TSModul& instrument = *program.instrument;
+    const std::string info = instrument.mInfo.Text();
+    program.Show(program.instrument, Head::kInfo);
+    program.Click(program.FindControl(FormId::kPropertiesInfo, kInfoField));
+    program.Type("Soft");
+    program.Key(platform::kEscape);  // to play again
+    program.display.KeyDown('Q');
+    EXPECT_GT(program.Listen(), 0);
+    EXPECT_EQ(instrument.mInfo.Text(), info + "Soft");
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(instrument.mInfo.Text(), info);
 }
 
 TEST(PropertiesWindowThreads, ATypedValueIsHeardAndOneThatChangesNothingIsNoStep) {

@@ -124,7 +124,7 @@ int32_t AskMessage(const MessageBoxRequest& request) {
         x = added.rect.right + kGap;
         if (i == preselected) box.SetFocus(&added);
     }
-    // A question without a way out needs its answer.
+    // Escape says Cancel, or No where that is preselected because something could be lost. Others need their answer.
     const bool hasCancel = buttons.back().code == kCancel.code;
     box.mayCancel = hasCancel || buttons.size() == 1 || buttons[preselected].code == kNo.code;
     const int32_t answer = box.Run(nullptr);
