@@ -67,6 +67,9 @@ TEST_F(AudioSetupThreads, ChoicesPlayAndAreKeptUnlessCancelled) {
         Pick(Card::kRate, 1);
         const TPoint handle = mProgram->Find(mProgram->FindControl(FormId::kSoundCard, Card::kLatency)) - TPoint{80, 0};
         mProgram->Drag(handle, handle + TPoint{8, 0});
+        Turn(Dialog::kRouting);
+        mProgram->display.Answer(platform::DialogRequest::kMenu, 1);
+        ClickRow(FormId::kRouting, RoutingPage::kSlots, 1);  // not connected
     });
     EXPECT_GT(mProgram->Listen(), 0.01);
     const int32_t latency = Playing().latency;
@@ -81,6 +84,7 @@ TEST_F(AudioSetupThreads, ChoicesPlayAndAreKeptUnlessCancelled) {
         EXPECT_EQ(mProgram->Document().mSampleRate, 48000);  // in tune
         EXPECT_EQ(Playing().latency, latency);
         EXPECT_EQ(Playing().inputMap[1], 1);
+        EXPECT_EQ(Playing().outputMap[1], -1);
         EXPECT_TRUE(mProgram->App().IsAudioRunning());
         EXPECT_EQ(mProgram->LastMessage(), "");
         Restart();

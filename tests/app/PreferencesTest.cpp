@@ -75,12 +75,20 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
     using Page = PrefDirectoriesForm;
     const TestFolder folder;
     folder.Write("Mine/Letter");
+    folder.Write("Mine/Instruments/Own.ism");
     folder.Write("Songs/New.ens");
     folder.Write("editor");
     {
         RunningProgram program;
         for (const int32_t kind : {kEnsembleFolder, kImportFolder})
             program.App().RememberLastFolder(folder.Path("Songs\\New.ens"), kind);
+        const auto countInstruments = [&] {
+            ZA::UIA::HPopupMenu menu;
+            menu.CreatePopup();
+            program.App().BuildLibraryMenu(DocumentHost::kInstrumentLibrary, menu);
+            return menu.GetItemCount();
+        };
+        const int32_t before = countInstruments();
         InPreferences(program, PrefsManager::kDirectories, [&] {
             const auto type = [&](int32_t id, const std::string& text) {
                 auto* field = program.FindControl<ZA::PVX::TextEditControl>(FormId::kPreferencesDirectories, id);
@@ -97,6 +105,7 @@ TEST(PreferencesThreads, FoldersAreTypedOrChosen) {
             program.display.Answer(platform::DialogRequest::kFolder, 0, folder.Path());
             program.Click(program.FindControl(FormId::kPreferencesDirectories, Page::kChooseTables));
         });
+        EXPECT_GT(countInstruments(), before) << "the menu has those of the new folder";
         program.Choose(Command::kSaveAs);
         EXPECT_THAT(program.display.asked.back().text, testing::StartsWith(folder.Path("Mine\\Ensembles\\")));
         EXPECT_EQ(GetLastFolder(kImportFolder).GetPath(), folder.Path("Songs\\")) << "chosen by itself";

@@ -321,3 +321,11 @@ TEST(ExternalClock, TheSongGoesOnWhereTheMachineDoes) {
     machine.Play(24, 120);
     EXPECT_LT(machine.worst, 5);
 }
+
+TEST(ExternalClock, WhoSendsAClockFollowsNone) {
+    DrumMachine machine;
+    machine.engine.SetMidiClockOut(true);
+    EXPECT_FALSE(machine.engine.mExternalSync);
+    machine.engine.SetExternalSync(true);
+    EXPECT_FALSE(machine.engine.mMidiClockOut);
+}

@@ -110,6 +110,12 @@ TEST_F(ControlsTest, ValuesAreDraggedWithShiftForFine) {
         Move({10, y});
         EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), value);
     }
+    Do([](auto& display) { display.KeyDown(platform::kShiftKey); });
+    for (const auto& [y, value] : {std::pair{4, 0.4f}, {0, 0.56f}}) {
+        Move({10, y});
+        EXPECT_FLOAT_EQ(field.GetValue().AsFloat(), value) << "fine";
+    }
+    Do([](auto& display) { display.KeyUp(platform::kShiftKey); });
     Release({10, 0});
     EXPECT_EQ(heard.events[1], kEditStarted);  // behind the keyboard focus
     EXPECT_EQ(heard.events.back(), kEditEnded);

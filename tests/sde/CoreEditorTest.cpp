@@ -295,7 +295,7 @@ TEST_F(CoreEditorThreads, WiresComeAndGoByDraggingAndByThePinsMenu) {
     EXPECT_EQ(MenuAt(Middle(input)), "Delete Connection");
 
     const SDI::InputPin feed = bus.GetInputPin(0);
-    for (const auto& [by, offset] : {std::pair(7, 0), {-20, -20}}) {
+    for (const auto& [by, offset] : {std::pair(7, 0), {-9, -9}, {-9, -18}}) {
         Drag(Middle(feed), Middle(feed) + TPoint{0, by});
         EXPECT_EQ(feed.GetConnection().GetTerminalOffset(), offset);
     }

@@ -151,12 +151,17 @@ TEST_F(DeckWindowThreads, TheRecordersSettingsCountOnlyWithOk) {
         program.display.Then([&] {
             program.FindControl<ZA::PVX::ValueEditControl>(FormId::kRecorderSettings, Settings::kStartOffset)
                 ->SetValue(ZA::PVX::ControlValue::FromInt(2));
-            for (const int32_t id : {int32_t{Settings::kStartByNote}, button})
+            for (const int32_t id : {int32_t{Settings::kStartByNote}, int32_t{Settings::kStopByClock}, button})
                 program.display.Click(program.Find(Switch(id, FormId::kRecorderSettings)));
         });
         program.Tick(20);
     }
+    program.display.Click(program.Find(Switch(Recorder::kSettings)));  // they are all still there
+    program.display.Then(
+        [&] { program.display.Click(program.Find(Switch(Settings::kOk, FormId::kRecorderSettings))); });
+    program.Tick(20);
     EXPECT_EQ(engine.mRecStartMode, 2);
+    EXPECT_EQ(engine.mRecStopMode, 1);
     EXPECT_EQ(engine.mRecStartBeat, 8);
     EXPECT_FALSE(program.Document().IsUnmodified());
 }

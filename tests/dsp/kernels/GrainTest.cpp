@@ -131,6 +131,24 @@ TEST(BeatLoop, PutsEveryBeatOnTheClock) {
     }
 }
 
+TEST(BeatLoop, ARestartChoosesTheSampleOfItsVelocity) {
+    Media patch(ModuleType::kBeatLoop);
+    TAudioFileMapEntry *soft = patch.AddSample(Media::Make(50000, [](int32_t) { return 0.1; })),
+                       *loud = patch.AddSample(Media::Make(50000, [](int32_t) { return 0.5; }));
+    soft->highVelocity = 63;
+    loud->lowVelocity = 64;
+    loud->highVelocity = 127;
+    soft->map->RebuildGrid();
+    for (const auto& [velocity, level] : {std::pair{0.9f, 0.5}, {0.2f, 0.1}, {0.9f, 0.5}}) {
+        patch.Set({{"Pan", -1}, {"Clk", 0}, {"Rst", velocity}});
+        for (int i = 0; i < 12; ++i) {
+            patch.Set("Clk", 1);
+            patch.Play(600);
+        }
+        EXPECT_NEAR(patch.Play(100)[50], level, 0.05) << velocity;
+    }
+}
+
 // Wherever in a 16th it was stopped; and a restart just before the loop's first beat doesn't wait for that.
 TEST(BeatLoop, HasItsNextBeatWhenTheClockGoesOn) {
     constexpr int32_t kTick = 800;

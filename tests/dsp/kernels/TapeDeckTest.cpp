@@ -180,6 +180,7 @@ TEST_F(TapeDeck, LpIsSwitchedWithoutAClickNearTheEnd) {
             const Sound more = Play(500);
             sound.insert(sound.end(), more.begin(), more.end());
             EXPECT_LT(LargestStep(sound), 0.05f) << on << (onDisk ? " on the disk" : "");
+            EXPECT_EQ(Get("Play"), on) << "only a loop goes on" << (onDisk ? " on the disk" : "");
         }
     }
 }

@@ -150,6 +150,8 @@ TEST_F(SampleMap, ALoopOutlivesAFileThatGetsShorter) {
         Sound("a.wav", 0.5f, each.frames, each.hasLoop);
         map.ReloadSamples(false);
         EXPECT_EQ(std::pair(zone.loopStart, zone.loopEnd), each.loop) << each.frames;
+        zone.ReplaceSampleFile(Sound("other.wav", 0.25f, 150, true));
+        EXPECT_EQ(std::pair(zone.loopStart, zone.loopEnd), std::pair(0, 150)) << "the loop of the other file";
         map.Clear();
     }
 }

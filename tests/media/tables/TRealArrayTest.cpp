@@ -194,7 +194,7 @@ TEST_F(SharedTable, TakeSoundFilesAndRows) {
 
     Table({7, 8, 9}, 1)->SaveToFile(Name("row.ztf"));
     EXPECT_TRUE(square.AppendRows(Name("row.ztf")));
-    EXPECT_EQ(square.sizeY, 5);
+    EXPECT_EQ(std::pair(square.sizeX, square.sizeY), std::pair(4, 5));
     EXPECT_EQ(square.Cell(2, 4), 9);
 }
 

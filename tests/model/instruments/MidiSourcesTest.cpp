@@ -179,6 +179,28 @@ TEST_F(MidiSources, ARecallByMidiIsNotAnswered) {
     EXPECT_EQ(sent, 1);
 }
 
+TEST_F(MidiSources, OthersStartTheirSongAnewAfterAReset) {
+    std::vector<int32_t> sent;
+    doc.ensemble.mMidiOutPorts[0] = 0;
+    doc.ensemble.mNumMidiOutPorts = 1;
+    instrument.mMidiOutActive = 1;
+    instrument.mAllMidiOutPorts = 1;
+    doc.host.onMidiOut = [&](const MidiRecord& message) { sent.push_back(message.status); };
+    TSModul *out = doc.Add(ModuleType::kStartStopOut, instrument.mModule), *gate = doc.Constant(0, instrument.mModule),
+            *reset = doc.Constant(0, instrument.mModule);
+    out->mAlwaysActive = true;
+    doc.Wire(gate, 0, out, 0);
+    doc.Wire(reset, 0, out, 1);
+    doc.ensemble.UpdateModulesFull();
+    doc.Play(64);
+    sent.clear();
+    for (const auto& [from, value] : {std::pair{gate, 1.0f}, {gate, 0.0f}, {reset, 1.0f}, {gate, 1.0f}}) {
+        from->mpMem->SetOutputAndSend(0, value, 0, kGuiContext);
+        doc.Play(64);
+    }
+    EXPECT_EQ(sent, (std::vector<int32_t>{0xFA, 0xFC, 0xFA}));
+}
+
 TEST_F(MidiSources, VoicesKeepTheirPlaceInTheSpreadWhileANoteIsHeld) {
     TSModul *const spread = AddHeard("Spread"), *const amount = doc.Constant(1, instrument.mModule);
     doc.Wire(amount, 0, spread, 0);

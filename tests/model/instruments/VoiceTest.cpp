@@ -100,6 +100,12 @@ TEST_F(Voices, PedalsHoldWhatTheyShould) {
     EXPECT_EQ(Sounding(), (Notes{60, 0, 0, 0}));
     instrument.HoldOff(kGuiContext);
     EXPECT_EQ(Sounding(), (Notes{0, 0, 0, 0}));
+    instrument.SetVoices(1);
+    On(60);
+    instrument.HoldOn();
+    On(62);
+    Off(62);
+    EXPECT_EQ(Sounding(), Notes{0}) << "the pedal went down for another note";
 }
 
 TEST_F(Voices, SurviveEveryChangeOfTheirNumber) {

@@ -142,6 +142,16 @@ TEST(Dialogs, SavingTakesWhatWasTyped) {
     EXPECT_EQ(test.question.path, test.folder.Path("Loops\\New.wav"));
 }
 
+TEST(Dialogs, SavingKeepsTheNameWhileFoldersAreLookedAt) {
+    Chooser test;
+    test.question.save = true;
+    test.question.name = "Mine";
+    test.display.Then([&] { test.display.Key(kTab, kShiftDown); });  // to the files
+    test.Then("", {kHome, kTab, kEnter});                            // a folder is selected, then back to the name
+    ASSERT_TRUE(AskFile(nullptr, test.question));
+    EXPECT_EQ(test.question.path, test.folder.Path("Mine.wav"));
+}
+
 TEST(Dialogs, AnyLetterIsGoodForANameAndOnlyKnownExtensionsAreOnes) {
     const std::pair<const char*, const char*> cases[] = {{"Song v1.2", "Song v1.2.wav"},
                                                          {"What now?", "What now?.wav"},

@@ -283,6 +283,16 @@ TEST_F(ControlViews, ADisplayShowsItsObjectsWhateverTheirNumberBecomes) {
     }
 }
 
+TEST_F(ControlViews, ADisplayMixesTheColoursOfItsObjects) {
+    TSModul* const display = Add(ModuleType::kPolyDisplay);
+    TSModul* const sources[] = {Feed(display, {5}, 0), Feed(display, {6}, 0), Feed(display, {7}, 0)};
+    Start();
+    for (const uint32_t colour : {0xFF0000u, 0x00FF00u, 0x0000FFu}) {
+        for (int32_t i = 0; i < 3; ++i) Set(sources[i], colour >> (16 - 8 * i) & 1);
+        EXPECT_EQ(static_cast<MultiDisplayData*>(display->mpCtrlData)->GetObject(0)->mColour & 0xFFFFFF, colour);
+    }
+}
+
 TEST_F(ControlViews, NothingIsPaintedWhileNothingMoves) {
     for (const ShownType& shown : kShownTypes) Feed(Add(shown.type), shown.inputs, shown.value);
     Start();

@@ -464,8 +464,10 @@ TEST_F(StructureThreads, RefusedGesturesChangeNothing) {
     ExpectRefused("Too many modules", [&] { ChooseAt(In(filter, 0), Command::kCreateControl); });
     ExpectRefused("Too many modules", [&] { ChooseAt(Body(filter), Command::kDuplicate); });
 
+    Click(Body(saw));
     Show(Root());
     Choose(Command::kSelectAll);
+    EXPECT_FALSE(saw->mSelected) << "what isn't in sight isn't meant";
     ExpectRefused("Audio In or Out", [&] { Choose(Command::kCut); });
     Show(instrument);
     Document().SetProtected(true);

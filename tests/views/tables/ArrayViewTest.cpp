@@ -94,6 +94,7 @@ TEST_F(TableView, AColourFieldIsPaintedWithAValuePickedFromIt) {
 TEST_F(TableView, TheSelectionIsChangedByGesturesAndCommands) {
     const Cells start = {1, 2, 4, 8};
     EXPECT_FALSE(Run(kTableMirrorX));
+    module->mpTable->fileName = ZA::GP::FileName("C:\\own.ztf");
     SelectTheLastThree();
     for (const auto& [keys, moved, result] : {std::tuple{std::vector{kShiftKey}, TPoint{40, 0}, Cells{1, 8, 2, 4}},
                                               {{kCtrlKey}, {0, -9}, {1, 11, 13, 17}},
@@ -116,6 +117,7 @@ TEST_F(TableView, TheSelectionIsChangedByGesturesAndCommands) {
     }
     TSModul* other = doc->Add(ModuleType::kEventTable, module->mpParent);
     EXPECT_TRUE(Run(kTablePaste, other));
+    EXPECT_EQ(other->mpTable->fileName.GetPath(), "") << "saving it would replace the other's file";
     EXPECT_EQ(other->mpTable->data, (Cells{2, 4, 8}));
 }
 
