@@ -20,6 +20,7 @@ constexpr Kind kKinds[kNumLibraryKinds] = {
 };
 
 constexpr char kRecordingSetting[] = "RecordingDir";
+constexpr char kUserLibrarySetting[] = "UserContentDir";
 
 struct Library {
     FileName root;
@@ -52,7 +53,7 @@ void LoadLibraryFolders() {
     SetSystemLibraryFolder(ReadFolder("SystemContentDir", install, "Library\\"));
     FileName documents;
     documents.SetDocumentsFolder("");
-    SetUserLibraryFolder(ReadFolder("UserContentDir", documents, "Kalvoro\\"));
+    SetUserLibraryFolder(ReadFolder(kUserLibrarySetting, documents, "Kalvoro\\"));
     for (int32_t i = 0; i < kNumLibraryKinds; ++i)
         sLastFolders[i] = ReadFolder(kKinds[i].setting, GetUserFolder(i), "");
     ZA::SDE::GetMacroFolders().lastUsed = sLastFolders[kCoreMacroFolder];
@@ -86,7 +87,7 @@ void MoveUserLibrary(const FileName& folder) {
         if (!isChosenByItself || sLastFolders[i] == before.folders[i]) sLastFolders[i] = sUser.folders[i];
     }
     ZA::SDE::GetMacroFolders().lastUsed = sLastFolders[kCoreMacroFolder];
-    GlobalSettings().WriteString("UserContentDir", folder.GetFolder());
+    GlobalSettings().WriteString(kUserLibrarySetting, folder.GetFolder());
 }
 
 const FileName& GetSystemLibraryFolder() { return sFactory.root; }
@@ -115,6 +116,16 @@ FileName GetRecordingFolder() { return ReadFolder(kRecordingSetting, GetUserFold
 void SetRecordingFolder(const FileName& folder) {
     const bool isUsual = folder.GetFolder() == GetUserFolder(kAudioFolder).GetFolder();
     GlobalSettings().WriteString(kRecordingSetting, isUsual ? "" : folder.GetFolder());
+}
+
+// What the user has chosen was there then. Made anew, it would lie in the place of the disk and be hidden by it later.
+void MakeRecordingFolder() {
+    for (const char* setting : {kUserLibrarySetting, kRecordingSetting}) {
+        std::string chosen;
+        GlobalSettings().ReadString(setting, "", chosen);
+        if (!chosen.empty() && !platform::GetFileInfo(chosen).isFolder) return;
+    }
+    platform::MakeFolder(GetRecordingFolder().GetFolder());
 }
 
 const FileName& PrepareSaveFolder(int32_t kind) {

@@ -34,6 +34,7 @@ const ZA::GP::FileName& MakeUserFolder(int32_t kind);  // it exists afterwards, 
 // Where recordings go, and where player and tapes look first.
 ZA::GP::FileName GetRecordingFolder();
 void SetRecordingFolder(const ZA::GP::FileName& folder);
+void MakeRecordingFolder();  // unless its disk is away
 // Where a save dialog starts: the last folder, but never the factory's.
 const ZA::GP::FileName& PrepareSaveFolder(int32_t kind);
 bool IsInFactoryLibrary(const ZA::GP::FileName& file);

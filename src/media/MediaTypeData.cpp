@@ -1,6 +1,7 @@
 // What samplers and tape decks hold beside their ports and parameters.
 
 #include <memory>
+#include <utility>
 
 #include "media/files/THDStreaming.h"
 #include "media/samples/TAudioFileMap.h"
@@ -53,7 +54,7 @@ public:
 
     void Delete(TSModul& module) override {
         Free(module.mpSampleMap);
-        Free(module.mpStreaming);
+        if (module.mpStreaming) std::exchange(module.mpStreaming, nullptr)->Release();
         Free(module.mpRecBuffer);
         Free(module.mpPlayBlock);
         Free(module.mpRecBlock);

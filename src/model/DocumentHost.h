@@ -105,6 +105,7 @@ public:
     virtual void RememberLastFolder(const ZA::GP::FileName& file, int32_t slot) = 0;
     virtual std::string GetDocumentFolder() const = 0;    // where the ensemble was saved
     virtual std::string GetAudioFilesFolder() const = 0;  // of the preferences
+    virtual void MakeAudioFilesFolder() = 0;              // when the first recording goes there
     virtual std::string GetSampleEditor() const = 0;      // the program that the user edits samples with
     virtual void SetSampleEditor(const std::string& path) = 0;
 

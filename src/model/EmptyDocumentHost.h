@@ -70,6 +70,7 @@ public:
     void RememberLastFolder(const ZA::GP::FileName&, int32_t) override {}
     std::string GetDocumentFolder() const override { return {}; }
     std::string GetAudioFilesFolder() const override { return {}; }
+    void MakeAudioFilesFolder() override {}
     std::string GetSampleEditor() const override { return {}; }
     void SetSampleEditor(const std::string&) override {}
     void NotifyHostParametersChanged() override {}

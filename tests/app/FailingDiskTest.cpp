@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "app/properties/PropertiesProgram.h"
+#include "engine/AudioEngine.h"
+#include "engine/decks/EngineDecks.h"
 #include "engine/decks/TPlayDeck.h"
+#include "engine/decks/TRecordDeck.h"
 #include "gp/Settings.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
@@ -175,4 +178,28 @@ TEST_F(FailingDiskThreads, CommandsAreDoneOrSaidToHaveFailed) {
         text << std::ifstream(settings).rdbuf();
         EXPECT_NE(text.str().find("Kept = \"yes\""), std::string::npos);
     }
+}
+
+TEST_F(FailingDiskThreads, ATakeIsLeftToADiskThatDoesntAnswer) {
+    TRecordDeck& recorder = *program.Document().mRecordDeck;
+    THDStreaming& stream = program.Document().mAudioEngine->mpDecks->recorder.stream;
+    stream.mPatience = {};
+    ZA::GP::FileName take(program.folder.Path("Take.wav"));
+    take.SetKindFromExtension();
+    recorder.SetTargetFile(take);
+    recorder.Record();
+    recorder.Pause();
+    {
+        const SilentDisk disk;
+        program.Listen();
+        recorder.Stop();
+        const size_t told = program.GetMessages().size();
+        EXPECT_NE(program.LastMessage().find("doesn't answer"), std::string::npos) << program.LastMessage();
+        recorder.Record();
+        program.Tick();
+        EXPECT_EQ(program.GetMessages().size(), told);
+        EXPECT_EQ(stream.GetMode(), THDStreaming::kStuck);
+    }
+    while (stream.GetMode() != THDStreaming::kIdle) program.Tick();
+    EXPECT_GT(TAudioFile::OpenForRead(take)->frameCount, 1000);
 }

@@ -107,6 +107,7 @@ public:
     std::string GetLastFolder(int32_t slot) const override;
     void RememberLastFolder(const ZA::GP::FileName& file, int32_t slot) override;
     std::string GetAudioFilesFolder() const override;
+    void MakeAudioFilesFolder() override;
     std::string GetSampleEditor() const override;
     void SetSampleEditor(const std::string& path) override;
 

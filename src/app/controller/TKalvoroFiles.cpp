@@ -491,5 +491,6 @@ ZA::GP::FileKindGroup* TKalvoro::GetTableFileFilter() const { return GetProgramF
 std::string TKalvoro::GetLastFolder(int32_t slot) const { return ::GetLastFolder(slot).GetFolder(); }
 void TKalvoro::RememberLastFolder(const FileName& file, int32_t slot) { ::RememberLastFolder(slot, file); }
 std::string TKalvoro::GetAudioFilesFolder() const { return GetRecordingFolder().GetFolder(); }
+void TKalvoro::MakeAudioFilesFolder() { MakeRecordingFolder(); }
 std::string TKalvoro::GetSampleEditor() const { return GetEditorPath().GetPath(); }
 void TKalvoro::SetSampleEditor(const std::string& path) { SetEditorPath(path); }

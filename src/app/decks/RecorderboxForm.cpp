@@ -4,7 +4,6 @@
 #include "app/controller/TKalvoro.h"
 #include "app/decks/RecorderSettingsForm.h"
 #include "model/instruments/TEnsemble.h"
-#include "platform/Files.h"
 #include "platform/Text.h"
 #include "pvx/base/ControlEvents.h"
 #include "pvx/controls/LabelControl.h"
@@ -47,7 +46,7 @@ bool RecorderboxForm::OnControlEvent(int32_t controlId, int32_t event, void* dat
 
 // The folder for recordings comes into being when it is first needed.
 void RecorderboxForm::PrepareFolder() {
-    if (!mDeck.IsTargetChosen()) platform::MakeFolder(GetRecordingFolder().GetFolder());
+    if (!mDeck.IsTargetChosen()) MakeRecordingFolder();
     mDeck.FollowDefaultFolder();
 }
 

@@ -20,7 +20,9 @@ struct DeckStatus {
 // A sound file that plays beside the ensemble, at the ensemble's rate.
 class DeckStream {
 public:
-    THDStreaming stream;
+    ~DeckStream() { stream.Release(); }
+
+    THDStreaming& stream = *new THDStreaming;
 
     // ---- GUI thread
     bool Load(const ZA::GP::FileName& name, bool loop);  // the user is told when that fails

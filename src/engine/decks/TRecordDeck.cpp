@@ -4,6 +4,7 @@
 #include "engine/decks/EngineDecks.h"
 #include "gp/FileStream.h"
 #include "media/files/TAudioFile.h"
+#include "media/samples/TRecordBuffer.h"
 #include "model/DocumentHost.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
@@ -35,6 +36,11 @@ void TRecordDeck::Tell(Change what) {
 
 void TRecordDeck::Record() {
     if (Decks().recorder.IsActive()) return;
+    if (!mIsChosen && IsIdle()) {
+        std::string& news = Decks().recorder.stream.mTellAfterTake;
+        news = MoveToUsableFolder(mTarget, *mEnsemble->mApp);
+        mIsChosen = !news.empty();  // it stays there until the next document
+    }
     if (mTarget.GetType() != ZA::GP::FileName::kFile || !mTarget.IsFolder()) {
         ShowTextMessageOk("Please select a Folder and a File where to record to.");
         return;
@@ -71,7 +77,7 @@ void TRecordDeck::Stop() {
     } else {
         Decks().recorder.Unload();
     }
-    MeasureLength();
+    if (IsIdle()) MeasureLength();
     Tell(kFile);
 }
 

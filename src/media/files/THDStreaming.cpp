@@ -21,6 +21,13 @@ THDStreaming::THDStreaming() {
 THDStreaming::~THDStreaming() {
     if (ZA::UIA::Application* application = ZA::UIA::GetApplication()) application->RemoveTimersOf(this);
     Close();
+    if (mDiskThread.joinable()) mDiskThread.join();
+}
+
+void THDStreaming::Release() {
+    if (ZA::UIA::Application* application = ZA::UIA::GetApplication()) application->RemoveTimersOf(this);
+    Close();
+    if (mMode != kStuck) delete this;
 }
 
 int32_t THDStreaming::GetBitsPerSample() const { return mFile ? mFile->bitsPerSample : 16; }
@@ -30,6 +37,7 @@ int32_t THDStreaming::GetChannelCount() const { return mFile ? mFile->channelCou
 
 void THDStreaming::StartPlayback(const ZA::GP::FileName& name, int32_t channelCount, bool loop, bool now) {
     mIsLooping = loop;
+    if (now) mMissedFile.clear();
     Request({Command::kPlay, &name, channelCount}, now);
 }
 
@@ -82,7 +90,8 @@ void THDStreaming::RunCommands() {
 bool THDStreaming::HandleEvent(int event, void* data) {
     if (event != ZA::UIA::kTimer) return EventTarget::HandleEvent(event, data);
     RunCommands();
-    if (mSavedTake && mSavedTake->failure) ReportFailure(*mSavedTake, mFile->GetFileName().GetShownPath());
+    if (mMode == kStuck) Close();
+    if (mSavedTake) ReportFailure(*mSavedTake);
     return true;
 }
 
@@ -92,7 +101,7 @@ void THDStreaming::Run(const Command& command) {
         case Command::kReopen:
             if (mMode == kPlaying) break;
             Close();
-            if (command.mCode == Command::kPlay || command.mName->Exists())
+            if (mMode == kIdle && (command.mCode == Command::kPlay || command.mName->Exists()))
                 BeginPlayback(*command.mName, command.mChannels);
             break;
         case Command::kRecord:
@@ -113,9 +122,11 @@ void THDStreaming::BeginPlayback(const ZA::GP::FileName& name, int32_t channelCo
         if (!mPages) mPages = std::make_unique<Page[]>(kNumPages);
         mFile = TAudioFile::OpenForRead(name, std::max(kPageFrames + 1, LoopEnd::kMostReach));
     } catch (const std::exception& error) {
-        ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened.\n" + error.what());
-        return;
+        if (std::exchange(mMissedFile, name.GetPath()) == name.GetPath()) return;
+        return ShowTextMessageOk("The file " + name.GetShownPath() + " cannot be opened.\n" + error.what());
     }
+    mMissedFile.clear();
+    mShownName = name.GetShownPath();
     mLength = mFile->frameCount;
     mSampleRate = static_cast<float>(mFile->sampleRate);
     mConvert.Select(mFile->channelCount, true, mFile->BytesPerSample() * 8, std::min(channelCount, 2), false, 32);
@@ -152,6 +163,7 @@ void THDStreaming::BeginRecording(const Command& command) {
         name.Delete();  // what there is of it
         return refuse(std::string("opened for writing.\n") + error.what());
     }
+    mShownName = name.GetShownPath();
     mSampleRate = static_cast<float>(command.mSampleRate);
     mConvert.Select(command.mChannels, false, 32, mFile->channelCount, true, mFile->BytesPerSample() * 8);
     mSavedTake = command.mTake;
@@ -161,10 +173,14 @@ void THDStreaming::BeginRecording(const Command& command) {
 }
 
 void THDStreaming::Close() {
-    mMode = kIdle;
+    if (mMode != kStuck) mMode = kIdle;
     if (!mFile) return;
-    StopDiskThread();
-    if (mSavedTake) WriteBehind(true);
+    if (!EndDiskThread()) {
+        if (mMode.exchange(kStuck) == kStuck) return;
+        return ShowTextMessageOk("The disk with " + mShownName + " doesn't answer." +
+                                 (mSavedTake ? " As soon as it does, the recording is completed." : ""));
+    }
+    mMode = kIdle;
     const ZA::GP::FileName name = mFile->GetFileName();
     const bool isEmpty = !mFile->frameCount;  // the disk had no room at all
     mFile = nullptr;
@@ -174,35 +190,39 @@ void THDStreaming::Close() {
     if (!take) return;
     if (isEmpty) name.Delete();
     mRecordedFile = platform::GetFileInfo(name.GetPath());
-    ReportFailure(*take, name.GetShownPath());
+    ReportFailure(*take);
     if (!mTellAfterTake.empty()) ShowTextMessageOk(std::exchange(mTellAfterTake, ""));
 }
 
-void THDStreaming::ReportFailure(Take& take, const std::string& path) {
+void THDStreaming::ReportFailure(Take& take) {
     if (take.failure == kNoFailure) return;
     const Failure failure = take.failure.exchange(kReported);
     if (failure == kNotWritten) ShowTextMessageOk(std::string(mWriteError));
-    if (failure == kDiskTooSlow) ShowTextMessageOk("The disk is too slow. The recording into " + path + " has ended.");
+    if (failure == kDiskTooSlow)
+        ShowTextMessageOk("The disk is too slow. The recording into " + mShownName + " has ended.");
 }
 
-// ---- The disk thread. Nobody wakes it: that would be a system call on the audio thread.
+// ---- The disk thread. Only the end of its job wakes it: that would be a system call on the audio thread.
 
 void THDStreaming::StartDiskThread() {
     mIsJobOver = false;
-    mDiskThread = std::thread([this, records = mMode == kRecording] {
+    std::packaged_task<void()> job([this, records = mMode == kRecording] {
         std::unique_lock lock(mFileLock);
-        while (!mJobEnded.wait_for(lock, std::chrono::milliseconds(10), [this] { return mIsJobOver; }))
+        while (!mJobEnded.wait_for(lock, std::chrono::milliseconds(10), [this] { return mIsJobOver.load(); }))
             records ? WriteBehind(false) : ReadAhead();
+        if (records) WriteBehind(true);
+        mFile->GetStream().Close();
     });
+    mJob = job.get_future();
+    mDiskThread = std::thread(std::move(job));
 }
 
-void THDStreaming::StopDiskThread() {
-    {
-        const std::lock_guard guard(mFileLock);
-        mIsJobOver = true;
-    }
+bool THDStreaming::EndDiskThread() {
+    mIsJobOver = true;
     mJobEnded.notify_one();
-    if (mDiskThread.joinable()) mDiskThread.join();
+    if (mJob.wait_for(mPatience * (mMode != kStuck)) != std::future_status::ready) return false;
+    mDiskThread.join();
+    return true;
 }
 
 void THDStreaming::ServeNow() {

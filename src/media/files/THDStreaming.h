@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -22,12 +24,15 @@ class TAudioFile;
 //
 // The GUI thread opens and closes files, and a thread of the job reads ahead or writes behind. The audio thread only
 // meets memory: it neither waits nor allocates. Where the GUI thread computes the sound itself, it waits for the disk.
+// When a disk doesn't answer, as a share that is gone, its file is left to the job's thread. The stream is stuck until
+// that has finished, and whoever owns it goes on.
 class THDStreaming : public ZA::UIA::EventTarget {
 public:
-    enum Mode : int32_t { kIdle, kPlaying, kRecording };
+    enum Mode : int32_t { kIdle, kPlaying, kRecording, kStuck };
 
     THDStreaming();
     ~THDStreaming() override;
+    void Release();  // deletes it, unless its thread still needs it
 
     // ---- Commands. With `now` they belong to the GUI thread. Without, they come from who holds the document's lock
     // and run within 40 ms; the name is looked at then. Meanwhile a file plays silence, and what is recorded waits for
@@ -57,8 +62,9 @@ public:
     }
 
     // ---- GUI thread
-    std::function<void()> mPrepareRecording;  // may change the file's name before the file is opened
-    std::string mTellAfterTake;
+    std::function<void()> mPrepareRecording;    // may change the file's name before the file is opened
+    std::string mTellAfterTake;                 // to the user: nobody is asked while something is recorded
+    std::chrono::milliseconds mPatience{5000};  // with a disk that doesn't answer
     const platform::FileInfo& GetRecordedFile() const { return mRecordedFile; }  // as the last recording left it
     TAudioFile* GetFile() const { return mFile.get(); }
     int32_t GetBitsPerSample() const;
@@ -107,10 +113,10 @@ private:
     void BeginPlayback(const ZA::GP::FileName& name, int32_t channelCount);
     void BeginRecording(const Command& command);
     void Close();
-    void ReportFailure(Take& take, const std::string& path);
+    void ReportFailure(Take& take);
 
     void StartDiskThread();
-    void StopDiskThread();
+    bool EndDiskThread();  // false: it waits for the disk
     void ServeNow();
 
     const Page* FindPage(int32_t number);
@@ -133,14 +139,17 @@ private:
 
     std::mutex mFileLock;  // around the file and what serves it, while there is a disk thread
     std::unique_ptr<TAudioFile> mFile;
+    std::string mShownName;   // the file's: the system would ask the disk for it
+    std::string mMissedFile;  // the user knows that it can't be opened
     ZA::DSP::SampleFormatConverter mConvert;
     LoopEnd mLoopEnd;
     TAudioBuf* mRecordBlock = nullptr;
     std::string mWriteError;
     platform::FileInfo mRecordedFile;
     std::thread mDiskThread;
+    std::future<void> mJob;
     std::condition_variable mJobEnded;
-    bool mIsJobOver = false;
+    std::atomic<bool> mIsJobOver = false;
 
     // They come with the first file that is played and stay, so the audio thread never finds them gone.
     std::unique_ptr<Page[]> mPages;

@@ -36,6 +36,26 @@ void AssumeWavWithoutKind(ZA::GP::FileName& name) {
     if (name.GetExtension().empty() && !name.Exists()) name.ApplyKindExtension();
 }
 
+// The user's folder for sound files comes with its first file.
+static void MakeAudioFolderFor(const ZA::GP::FileName& name, DocumentHost& app) {
+    if (name.GetFolder() == app.GetAudioFilesFolder()) app.MakeAudioFilesFolder();
+}
+
+std::string MoveToUsableFolder(ZA::GP::FileName& name, DocumentHost& app) {
+    const auto isUsable = [&] {
+        MakeAudioFolderFor(name, app);
+        return name.IsFolder() && !platform::IsProtected(name.GetFolder());
+    };
+    if (isUsable()) return {};
+    name.SetFolder(app.GetAudioFilesFolder());
+    if (isUsable()) return {};
+    const std::string wanted = ZA::GP::FileName(name.GetFolder()).GetShownPath();
+    ZA::GP::FileName documents;
+    documents.SetDocumentsFolder("");
+    name.SetFolder(documents.GetFolder());
+    return wanted + " can't be written now. The recording goes to " + documents.GetShownPath() + ".";
+}
+
 TRecordBuffer::TRecordBuffer(TSModul* owner, int32_t channelCount)
     : buffer(false, true, 16, channelCount, owner->mpEnsemble->mSampleRate, 0, kTapeMargin), mOwner(owner) {
     SetDefaultFileName();
@@ -105,7 +125,7 @@ bool TRecordBuffer::SaveFile(const ZA::GP::FileName& name) {
     bool isWritten = false;
     if (!isOnDisk && frames) {
         try {
-            MakeAudioFolderFor(name);
+            MakeAudioFolderFor(name, *mOwner->mpEnsemble->mApp);
             TAudioFile::Save(name, buffer, {.loopEnd = frames - 1}, nullptr, frames);
             KeepFile(name);
             mOwnFile = platform::GetFileInfo(name.GetPath());
@@ -135,7 +155,7 @@ bool TRecordBuffer::SetFile(const ZA::GP::FileName& name, bool isNew) {
         }
         return LoadFile(file);
     } catch (const std::exception&) {
-        ShowTextMessageOk("Couldn't load " + file.GetShownPath() + "!\n");
+        mOwner->mpEnsemble->Tell("Couldn't load " + file.GetShownPath() + "!\n");
         return false;
     }
 }
@@ -144,7 +164,7 @@ void TRecordBuffer::ChooseFile() {
     DocumentHost& app = *mOwner->mpEnsemble->mApp;
     ZA::GP::FileName name;
     name.SetFolder(app.GetAudioFilesFolder());
-    if (isOnDisk) MakeAudioFolderFor(name);
+    if (isOnDisk) MakeAudioFolderFor(name, app);
     ZA::GP::FileKindGroup* const filter = GetStandardFileKindGroup(ZA::GP::kAudioGroup);
     if (isOnDisk ? app.RunSaveFileDialog("Create a new Audio File...", name, filter)
                  : app.RunOpenFileDialog("Open Audio File...", name, filter)) {
@@ -174,28 +194,10 @@ void TRecordBuffer::SetDefaultFileName() {
         fileName.SetBaseName("untitled" + std::to_string(n));
 }
 
-// The user's folder for sound files comes with its first file.
-void TRecordBuffer::MakeAudioFolderFor(const ZA::GP::FileName& name) const {
-    const std::string folder = mOwner->mpEnsemble->mApp->GetAudioFilesFolder();
-    if (!folder.empty() && name.GetFolder() == folder) platform::MakeFolder(folder);
-}
-
-std::string TRecordBuffer::MoveToUsableFolder(ZA::GP::FileName& name) const {
-    const auto isUsable = [&] { return name.IsFolder() && !platform::IsProtected(name.GetFolder()); };
-    if (isUsable()) return {};
-    name.SetFolder(mOwner->mpEnsemble->mApp->GetAudioFilesFolder());
-    MakeAudioFolderFor(name);
-    if (isUsable()) return {};
-    const std::string wanted = name.GetShownPath();
-    ZA::GP::FileName documents;
-    documents.SetDocumentsFolder("");
-    name.SetFolder(documents.GetFolder());
-    return wanted + " can't be written now. The recording goes to " + documents.GetShownPath() + ".";
-}
-
 void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
     fileName = name;
-    if (const std::string news = MoveToUsableFolder(fileName); !news.empty()) ShowTextMessageOk(news);
+    const std::string news = MoveToUsableFolder(fileName, *mOwner->mpEnsemble->mApp);
+    if (!news.empty()) ShowTextMessageOk(news);
     if (fileName.Exists()) return;
     TAudioFile::CreateSilentFile(fileName, buffer.channelCount);
     mOwnFile = platform::GetFileInfo(fileName.GetPath());
@@ -203,7 +205,7 @@ void TRecordBuffer::SetupRecordingFile(const ZA::GP::FileName& name) {
 
 void TRecordBuffer::PrepareRecording() {
     if (IsOwnFile()) return;
-    mOwner->mpStreaming->mTellAfterTake = MoveToUsableFolder(fileName);
+    mOwner->mpStreaming->mTellAfterTake = MoveToUsableFolder(fileName, *mOwner->mpEnsemble->mApp);
     SetDefaultFileName();
     mOwner->mpEnsemble->SetModifiedOutsideHistory(true, true);  // it holds the name
     mOwner->RefreshPanelViews(kRefreshTape);
@@ -294,10 +296,12 @@ void TRecordBuffer::SwitchToMemory() {
 bool TRecordBuffer::SwitchToDisk() {
     if (!MayErase()) return false;
     mOwner->StopTapeDeck();
-    mOwnFile = {};  // what was saved there stays
-    if (!fileName.Exists()) SetupRecordingFile(fileName);
-    const auto file = TAudioFile::OpenForRead(fileName, 1);
-    TAudioBuf window = NewTape(file->sampleRate / 50, file->sampleRate);
-    Install(window, file->frameCount, true);
+    mOwnFile = {};                                                   // what was saved there stays
+    const bool isAway = fileName == keptFile && !fileName.Exists();  // it stays named
+    if (!isAway && !fileName.Exists()) SetupRecordingFile(fileName);
+    const auto file = isAway ? nullptr : TAudioFile::OpenForRead(fileName, 1);
+    const int32_t rate = file ? file->sampleRate : mOwner->mpEnsemble->mSampleRate;
+    TAudioBuf window = NewTape(rate / 50, rate);
+    Install(window, file ? file->frameCount : 0, true);
     return true;
 }

@@ -61,8 +61,6 @@ private:
     void KeepFile(const ZA::GP::FileName& name);
     void SetDefaultFileName();
     void SetupRecordingFile(const ZA::GP::FileName& name);
-    void MakeAudioFolderFor(const ZA::GP::FileName& name) const;
-    std::string MoveToUsableFolder(ZA::GP::FileName& name) const;  // what the user should know
     void SwitchToMemory();
     bool SwitchToDisk();
     void TapeChanged();
@@ -75,3 +73,7 @@ private:
 
 // A name whose extension tells nothing stands for a WAV file.
 void AssumeWavWithoutKind(ZA::GP::FileName& name);
+
+// Where its own folder can't be written, a recording goes to that of the preferences, or else to the user's documents.
+// Returns what the user should know of that.
+std::string MoveToUsableFolder(ZA::GP::FileName& name, DocumentHost& app);

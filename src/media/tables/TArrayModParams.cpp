@@ -41,7 +41,7 @@ void TArrayModParams::Write(TInOut& out) const {
     TRealArray* table = mOwner->mpTable;
     const bool isInFile = !table || (!table->isStored && !table->unsaved && !table->changed && table->HasItsFile());
     const StoredCells cells = backupData ? kStored : isInFile ? kInFile : kNowhereElse;
-    out.WriteStr(table ? table->fileName.GetPath() : mMissingFile).WriteInt32(cells).WriteInt32(mReserved);
+    out.WriteStr(table ? table->fileName.GetPath() : missingFile).WriteInt32(cells).WriteInt32(mReserved);
     out.WriteInt32(interpolType).WriteInt32(clip);
     if (cells == kInFile) return;
     const bool hasData = table && !table->writtenToStream;
@@ -67,11 +67,11 @@ void TArrayModParams::Read(TInOut& in) {
     if (table) {
         SetTable(table->Share());
         known = {table->fileName, known.isFromFile && !hasData};
-    } else if (!backupData && !path.IsEmpty()) {
+    } else if (!path.IsEmpty()) {
         ZA::GP::FileName name(path.Text());
         name.SetKindFromExtension();
         known.isFromFile = TRealArray::LoadForModule(name, mOwner) != nullptr;
-        if (!known.isFromFile) mMissingFile = path.Text();
+        if (!known.isFromFile) missingFile = path.Text();
     }
 }
 
@@ -93,7 +93,6 @@ TRealArray* TArrayModParams::ReadImage(TInOut& in, const TStr& path, const Strea
 
 // Whoever took the name meanwhile, by saving a table under it, keeps it.
 std::shared_ptr<TRealArray> TArrayModParams::SetTable(std::shared_ptr<TRealArray> table) {
-    mMissingFile.clear();
     if (mTable) std::erase(mTable->clients, mOwner);
     if (table && table->clients.empty() && TRealArray::FindByPath(table->fileName.GetPath(), *mOwner->mpEnsemble))
         table->TakeFreeName();
@@ -105,7 +104,7 @@ std::shared_ptr<TRealArray> TArrayModParams::SetTable(std::shared_ptr<TRealArray
 }
 
 void TArrayModParams::ReleaseTable() {
-    if (mTable) TableCommand::GiveTable("Clear Table", *mOwner, nullptr);
+    if (mTable || !missingFile.empty()) TableCommand::GiveTable("Clear Table", *mOwner, nullptr);
 }
 
 bool TArrayModParams::IsLastStep(bool undone) const {

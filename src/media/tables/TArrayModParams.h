@@ -17,7 +17,8 @@ public:
 
     bool backupData = true;  // the cells are saved with the module, not only the file's name
     int32_t interpolType = kNoInterpolation;
-    bool clip = false;  // positions outside the table read its edge; else they count round it
+    bool clip = false;        // positions outside the table read its edge; else they count round it
+    std::string missingFile;  // in place of a table that couldn't be read: documents go on naming it
 
     bool InterpolatesX() const { return interpolType & kAlongX; }
     bool InterpolatesY() const { return interpolType & kAlongY; }
@@ -45,8 +46,7 @@ private:
     TRealArray* ReadImage(TInOut& in, const TStr& path, const StreamedFile& known);
 
     TSModul* mOwner;
-    std::string mMissingFile;  // that the table couldn't be read from: documents go on naming it
-    int32_t mReserved = 0;     // stored and read back
+    int32_t mReserved = 0;  // stored and read back
     bool mSuspended = false;
     std::shared_ptr<TRealArray> mTable;  // the module's; steps of the history may have it too
 };

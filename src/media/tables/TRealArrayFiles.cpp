@@ -186,7 +186,7 @@ std::unique_ptr<TRealArray> TRealArray::ReadFile(const ZA::GP::FileName& name, T
     auto loaded = std::make_unique<TRealArray>(ensemble);
     loaded->mFile = platform::GetFileInfo(name.GetPath());
     if (!loaded->LoadFile(name, module)) {
-        TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).ShowOk();
+        ensemble->Tell(TMessageText(MessageId::kCannotOpen).SetArg(1, name.GetShownPath()).Resolve());
         return nullptr;
     }
     loaded->fileName = name;

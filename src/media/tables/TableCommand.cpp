@@ -30,6 +30,7 @@ void TableCommand::Do() {
     if (!mModule) return mTable->Exchange(*mCopy, mWithSettings);
     mModule->mpArrayParams->SetSuspended(true);
     mTable = mModule->mpArrayParams->SetTable(std::move(mTable));
+    mMissingFile.swap(mModule->mpArrayParams->missingFile);
     mModule->RefreshPanelViews(kRefreshAllAndLayout);
     mModule->ApplyTableParams(false);
     mModule->SendDerivedOutputs(kGuiContext);

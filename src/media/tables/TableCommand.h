@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "model/instruments/BaseCommand.h"
 
@@ -26,4 +27,5 @@ private:
     std::unique_ptr<TRealArray> mCopy;
     bool mWithSettings = false;
     TSModul* mModule = nullptr;  // null: it is about the cells
+    std::string mMissingFile;    // of the module, while it has none
 };

@@ -58,6 +58,7 @@ private:
 
 // ---- What belongs to the type
 
+// The take that no file has goes with copies only.
 enum TapeMedium : int32_t { kInMemory, kOnDisk, kWithTake };
 
 static void WriteTape(TInOut& stream, const TSModul& module) {
@@ -90,7 +91,7 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     tape.SetLengthMs(1000 * (length ? length : seconds));
     if (medium == kWithTake) tape.ReadTake(stream);
     if (path.IsEmpty()) return;
-    tape.isOnDisk = medium == kOnDisk;
+    tape.isOnDisk = medium != kInMemory && medium != kWithTake;
     const ZA::GP::FileName file(path.Text());
     if (medium == kWithTake || !tape.SetFile(file))
         (tape.isOnDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
@@ -538,4 +539,5 @@ void TSModul::WriteToStream(TInOut& stream, int32_t mode, const std::vector<TSMo
     stream.WriteInt32(kCurrentFileVersion).WriteInt32(selection.mNumWritten).WriteInt32(numIn).WriteInt32(numOut);
     stream.WriteInt32(mId).WriteInt32(mpInstr->mModule->mId);
     WriteStructure(stream, &selection);
+    if (!stream.GetStorage()->IsGood()) ThrowError("Memory is getting low! Please save your work.");
 }

@@ -65,6 +65,6 @@ bool TSModul::SaveTapeToFile() {
     const bool isFree =
         !file.Exists() || mpRecBuffer->IsOwnFile() ||
         (file == mpRecBuffer->keptFile &&
-         ConfirmLoss(file.GetShownPath() + " exists already.\nDo you want to replace it?", kButtonsYesNo));
+         ConfirmLoss("\"" + file.GetShownPath() + "\" exists already.\nDo you want to replace it?", kButtonsYesNo));
     return isFree && file.AsOnDisk() == file ? mpRecBuffer->SaveFile(file) : SamplerSaveAudioFile();
 }

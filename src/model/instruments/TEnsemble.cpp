@@ -125,6 +125,7 @@ void TEnsemble::ReleaseAll() {
 
 void TEnsemble::Clear() {
     DropLoadFixups();
+    mReadErrors.clear();
     {
         AudioPause pause(mApp);
         ReleaseAll();

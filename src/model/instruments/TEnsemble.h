@@ -158,6 +158,8 @@ public:
     int32_t mModuleStreamState = 0;
     enum LoadState : int32_t { kNotLoading, kLoading, kLoaded };  // an update is due then
     LoadState mLoadState = kNotLoading;
+    void Tell(const TStr& text);  // at once; what is read tells all that it misses together, when it stands
+    std::vector<std::string> mReadErrors;
     int32_t mNextModuleId = 0, mCopyCounter = 0;
     int32_t mParamIdCounter[2] = {};
     // Inputs of old files with several sources, each a child of the input's structure and its output.

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -28,6 +29,12 @@ bool TEnsemble::OnIdle() {
         const TStr text = std::exchange(mCoreCompileError, {});
         ShowTextMessageOk(text);
     }
+    if (mLoadState != kLoading && !mReadErrors.empty()) {
+        std::string text;
+        for (const std::string& error : std::exchange(mReadErrors, {}))
+            text += error.ends_with('\n') ? error : error + '\n';
+        ShowTextMessageOk(text);
+    }
     if (mModuleUpdateRequested.exchange(0)) UpdateModulesFull();
     if (TSModul* module = mEventLoopModule.exchange(nullptr)) ReportEventLoop(module);
     mAudioEngine->SendDisplayClock();
@@ -38,6 +45,11 @@ bool TEnsemble::OnIdle() {
     }
     if (mModifiedUnannounced.exchange(false)) SetModified(true);
     return true;
+}
+
+void TEnsemble::Tell(const TStr& text) {
+    if (mLoadState != kLoading) return ShowTextMessageOk(text);
+    if (std::ranges::find(mReadErrors, text.Text()) == mReadErrors.end()) mReadErrors.push_back(text.Text());
 }
 
 void TEnsemble::TakeCompileResults() {

@@ -399,6 +399,7 @@ TEST_F(TapeDeck, ADocumentNamesTheFileThatItsTapeHasHad) {
     const std::string sound = folder.Read("take.wav");
     file.Delete();
     TRecordBuffer& empty = copy();
+    doc.ensemble.OnIdle();
     EXPECT_EQ(boxes.LastText(), "Couldn't load " + file.GetShownPath() + "!\n");
     EXPECT_EQ(empty.buffer.length, 3 * 44100);
     EXPECT_FALSE(empty.fileName == file) << "What is there next may be another's.";
@@ -437,13 +438,25 @@ TEST_F(TapeDeck, AMissingFileStaysNamedAndATakeThatWentElsewhereIsTold) {
     folder.Write("disk/notes");
     ASSERT_TRUE(Tape().SaveFile(ZA::GP::FileName(folder.Path("disk\\take.wav"))));
     Tape().SetOnDisk(true);
+    module->mpStreaming->CloseJob(true);
     std::filesystem::rename(folder.native + "/disk", folder.native + "/unmounted");
-    doc.Duplicate(module);
-    EXPECT_EQ(boxes.LastText(), "Couldn't load " + Tape().fileName.GetShownPath() + "!\n");
-    EXPECT_EQ(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]->mpRecBuffer->fileName, Tape().fileName);
-    EXPECT_FALSE(std::filesystem::exists(folder.native + "/disk"));
-    Record(441);
+    for (int32_t i = 0; i < 2; ++i) doc.Duplicate(module);
+    doc.ensemble.OnIdle();
+    EXPECT_EQ(boxes.LastText(), "Couldn't load " + Tape().fileName.GetShownPath() + "!\n") << "once for all";
     EXPECT_EQ(boxes.shown.size(), 1u);
+    EXPECT_EQ(doc.Root()->mppChild[doc.Root()->mNumChildren - 1]->mpRecBuffer->fileName, Tape().fileName);
+    const ZA::GP::FileName named = Tape().fileName;
+    for (const bool onDisk : {false, true}) Tape().SetOnDisk(onDisk);
+    EXPECT_EQ(Tape().fileName, named);
+    EXPECT_FALSE(std::filesystem::exists(folder.native + "/disk"));
+    for (int32_t i = 0; i < 3; ++i) {  // as a sequencer does
+        Set({{"Play", 0}, {"Play", 1}});
+        Tick();
+    }
+    EXPECT_EQ(boxes.shown.size(), 2u);
+    Set("Play", 0);
+    Record(441);
+    EXPECT_EQ(boxes.shown.size(), 2u);
     Tick();
     EXPECT_NE(boxes.LastText().find("The recording goes to "), std::string::npos);
     EXPECT_EQ(TAudioFile::OpenForRead(Tape().fileName)->frameCount, 441);

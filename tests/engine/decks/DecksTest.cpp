@@ -410,6 +410,23 @@ TEST_F(Decks, AFileOfTheSameNameOnlyStandsInForTheSongsOwn) {
     EXPECT_EQ(player.GetStoredPath(), "C:\\unmounted\\a.wav");
 }
 
+TEST_F(Decks, ATakeGoesToTheDocumentsWhileTheFolderForRecordingsIsAway) {
+    TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
+    const MessageBoxes boxes;
+    doc.host.audioFolder = "C:\\unmounted\\";
+    recorder.FollowDefaultFolder();
+    recorder.Record();
+    recorder.Pause();
+    doc.Play(1000);
+    EXPECT_EQ(boxes.LastText(), "");
+    recorder.Stop();
+    const ZA::GP::FileName take = recorder.GetTarget();
+    EXPECT_NE(boxes.LastText().find("/unmounted can't be written"), std::string::npos) << boxes.LastText();
+    EXPECT_EQ(TAudioFile::OpenForRead(take)->frameCount, 1000);
+    EXPECT_EQ(recorder.GetStoredPath(), "") << "the document names no other folder";
+    take.Delete();
+}
+
 TEST_F(Decks, RenamingLosesNoFile) {
     TRecordDeck& recorder = *doc.ensemble.mRecordDeck;
     ZA::GP::FileName take = Sound("take.wav", 0.5f, 100);

@@ -241,6 +241,13 @@ TEST_F(SharedTable, ADocumentGoesOnNamingAFileThatIsMissing) {
         module = other.Add(ModuleType::kAudioTable);
         module->mpArrayParams->Read(file);
         EXPECT_EQ(boxes.shown.size(), 1u);
+        if (module->mpTable) continue;
+        folder.Write("b.txt", "5");
+        TRealArray::LoadForModule(Name("b.txt"), module);
+        other.Undo();
+        module->mpArrayParams->ReleaseTable();
+        EXPECT_EQ(module->mpArrayParams->missingFile, "");
+        other.Undo();
     }
     EXPECT_EQ(module->mpTable->data, Cells({3, 4}));
 }

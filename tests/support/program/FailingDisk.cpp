@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 
@@ -18,6 +19,16 @@ FailingDisk::FailingDisk(int32_t call) {
 FailingDisk::~FailingDisk() { isWatching = false; }
 
 int32_t FailingDisk::CountCalls() const { return numCalls; }
+
+static std::atomic<bool> isSilent = false;
+static thread_local bool isHeard = false;
+
+SilentDisk::SilentDisk() { isSilent = isHeard = true; }
+
+SilentDisk::~SilentDisk() {
+    isSilent = isHeard = false;
+    isSilent.notify_all();
+}
 
 static bool Fails() {
     if (!isWatching || ++numCalls != failingCall) return false;
@@ -47,6 +58,7 @@ size_t fread(void* data, size_t size, size_t count, FILE* file) {
 
 size_t fwrite(const void* data, size_t size, size_t count, FILE* file) {
     static auto* const real = GetReal("fwrite", &fwrite);
+    if (!isHeard) isSilent.wait(true);
     if (!Fails()) return real(data, size, count, file);
     file->_flags |= _IO_ERR_SEEN;
     return 0;

@@ -15,3 +15,12 @@ public:
 
     int32_t CountCalls() const;
 };
+
+// While one exists, other threads that write wait, as for a share whose server is gone.
+class SilentDisk {
+public:
+    SilentDisk();
+    ~SilentDisk();
+    SilentDisk(const SilentDisk&) = delete;
+    SilentDisk& operator=(const SilentDisk&) = delete;
+};

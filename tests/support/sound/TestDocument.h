@@ -38,6 +38,7 @@ public:
         name = chosenFile;
         return chosenFile.GetType() != ZA::GP::FileName::kNone;
     }
+    std::string GetAudioFilesFolder() const override { return audioFolder; }
     TSModul* GetSelectedModule() const override { return currentInstrument ? currentInstrument->mModule : nullptr; }
     TInstr* GetCurrentInstrument() const override { return currentInstrument; }
     void SetCurrentInstrument(TInstr* instrument) override { currentInstrument = instrument; }
@@ -70,7 +71,8 @@ public:
     int32_t fileOperation = 0;
     bool hasAudioThread = false;  // without one, edits are taken over on the calling thread
     ZA::GP::FileName chosenFile;  // what the user picks; none: cancelled
-    bool busy = false;            // edits wait to be compiled
+    std::string audioFolder;
+    bool busy = false;  // edits wait to be compiled
     bool mutesDuringCompilation = false;
     std::atomic<int32_t> suspended{0};
     std::recursive_mutex blockLock;  // an audio thread holds it while a block runs

@@ -120,7 +120,11 @@ void ShowTable(PropertiesForm& page) {
     page.Get<LabelControl>(kSizeX).SetText(table ? std::to_string(table->sizeX) : "empty");
     page.Get<LabelControl>(kSizeY).SetText(table ? std::to_string(table->sizeY) : "empty");
     page.Get<LabelControl>(kClients).SetText(table ? std::to_string(table->clients.size()) : " - ");
-    page.Get<TextEditControl>(kFile).SetText(table ? table->fileName.GetShownPath() : "<empty>");
+    const ZA::GP::FileName missing = page.GetTarget()->mpArrayParams->missingFile;
+    const bool isMissing = !table && !missing.GetPath().empty();
+    page.Get<TextEditControl>(kFile).SetText(table       ? table->fileName.GetShownPath()
+                                             : isMissing ? "missing: " + missing.GetShownPath()
+                                                         : "<empty>");
 
     const auto enable = [&](std::initializer_list<int32_t> ids, bool on) {
         for (const int32_t id : ids) {
@@ -129,7 +133,7 @@ void ShowTable(PropertiesForm& page) {
         }
     };
     const int32_t unit = table ? table->unitsX.GetUnitKind() : Units::kInteger;
-    page.Get(kRelease).SetEnabled(table);
+    page.Get(kRelease).SetEnabled(table || isMissing);
     enable({kMax, kMin, kDefault, kStepSize, kStepCount, kDisplay, kUnitsX, kUnitsY}, table);
     enable({kUnitLength}, unit == Units::kMilliseconds || unit == Units::kMusicalTime);
     enable({kTickLength, kTicksPerBeat, kTempo, kBeats}, unit == Units::kMusicalTime);
