@@ -92,6 +92,7 @@ bool THDStreaming::HandleEvent(int event, void* data) {
     RunCommands();
     if (mMode == kStuck) Close();
     if (mSavedTake) ReportFailure(*mSavedTake);
+    if (mMode != kRecording && !mTellAfterTake.empty()) ShowTextMessageOk(std::exchange(mTellAfterTake, ""));
     return true;
 }
 
@@ -191,7 +192,6 @@ void THDStreaming::Close() {
     if (isEmpty) name.Delete();
     mRecordedFile = platform::GetFileInfo(name.GetPath());
     ReportFailure(*take);
-    if (!mTellAfterTake.empty()) ShowTextMessageOk(std::exchange(mTellAfterTake, ""));
 }
 
 void THDStreaming::ReportFailure(Take& take) {

@@ -64,6 +64,7 @@ public:
     // ---- GUI thread
     std::function<void()> mPrepareRecording;    // may change the file's name before the file is opened
     std::string mTellAfterTake;                 // to the user: nobody is asked while something is recorded
+    std::string mMissedFile;                    // the user knows that it can't be opened
     std::chrono::milliseconds mPatience{5000};  // with a disk that doesn't answer
     const platform::FileInfo& GetRecordedFile() const { return mRecordedFile; }  // as the last recording left it
     TAudioFile* GetFile() const { return mFile.get(); }
@@ -139,8 +140,7 @@ private:
 
     std::mutex mFileLock;  // around the file and what serves it, while there is a disk thread
     std::unique_ptr<TAudioFile> mFile;
-    std::string mShownName;   // the file's: the system would ask the disk for it
-    std::string mMissedFile;  // the user knows that it can't be opened
+    std::string mShownName;  // the file's: the system would ask the disk for it
     ZA::DSP::SampleFormatConverter mConvert;
     LoopEnd mLoopEnd;
     TAudioBuf* mRecordBlock = nullptr;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/AudioEngine.h"
+#include "media/files/THDStreaming.h"
 #include "media/samples/TAudioFileBuf.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TRecordBuffer.h"
@@ -93,8 +94,9 @@ static void ReadTape(TInOut& stream, TSModul& module) {
     if (path.IsEmpty()) return;
     tape.isOnDisk = medium != kInMemory && medium != kWithTake;
     const ZA::GP::FileName file(path.Text());
-    if (medium == kWithTake || !tape.SetFile(file))
-        (tape.isOnDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
+    if (medium != kWithTake && tape.SetFile(file)) return;
+    (tape.isOnDisk ? tape.fileName : tape.keptFile) = file;  // it may be back the next time
+    module.mpStreaming->mMissedFile = file.GetPath();
 }
 
 // A copy may be pasted into another ensemble: it takes along what no file could give back there.

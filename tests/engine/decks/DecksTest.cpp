@@ -15,6 +15,7 @@
 #include "support/sound/AudioThread.h"
 #include "support/sound/MediaPatch.h"
 #include "support/sound/TestDocument.h"
+#include "uia/Events.h"
 
 namespace {
 
@@ -420,6 +421,7 @@ TEST_F(Decks, ATakeGoesToTheDocumentsWhileTheFolderForRecordingsIsAway) {
     doc.Play(1000);
     EXPECT_EQ(boxes.LastText(), "");
     recorder.Stop();
+    Engine().mpDecks->recorder.stream.HandleEvent(ZA::UIA::kTimer, nullptr);
     const ZA::GP::FileName take = recorder.GetTarget();
     EXPECT_NE(boxes.LastText().find("/unmounted can't be written"), std::string::npos) << boxes.LastText();
     EXPECT_EQ(TAudioFile::OpenForRead(take)->frameCount, 1000);
