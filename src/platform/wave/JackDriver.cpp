@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <functional>
 #include <future>
+#include <memory>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -39,7 +41,26 @@ int CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*fu
     return result;
 }
 
-class JackDriver : public StreamDriver {
+class JackDriver;
+
+// The library waits for its server without end, and may hang for good when that ends just then. So a thread calls it,
+// which is left behind after 3 s. Nothing can be opened or connected before it is back.
+std::atomic<int32_t> sCalls = 0;
+
+bool IsDoneInTime(std::shared_ptr<JackDriver> driver, std::function<bool(JackDriver&)> call) {
+    std::promise<bool> done;
+    std::future<bool> result = done.get_future();
+    sCalls++;
+    std::thread([driver = std::move(driver), call = std::move(call), done = std::move(done)]() mutable {
+        const bool isGood = call(*driver);
+        driver.reset();  // closed here when nobody else has it
+        sCalls--;
+        done.set_value(isGood);
+    }).detach();
+    return result.wait_for(std::chrono::seconds(3)) == std::future_status::ready && result.get();
+}
+
+class JackDriver : public StreamDriver, public std::enable_shared_from_this<JackDriver> {
 public:
     explicit JackDriver(StreamDriverClient& client) : mpClient(&client) {}
     ~JackDriver() override {
@@ -93,8 +114,15 @@ public:
             for (size_t i = 0; i < mOutputs.size(); i++) mOutputs[i].isUsed = outputs[i];
             mIsRunning = true;
         }
-        for (Channel& channel : mInputs) Connect(channel, false);
-        for (Channel& channel : mOutputs) Connect(channel, true);
+        std::vector<Wire> wires;
+        if (sCalls == 0)
+            for (const bool isOutput : {false, true})
+                for (Channel& channel : GetChannels(isOutput)) AddWire(channel, isOutput, wires);
+        if (!wires.empty())
+            IsDoneInTime(shared_from_this(), [wires](JackDriver& driver) {
+                for (const auto& [from, to] : wires) jack_connect(driver.mpJack, from.c_str(), to.c_str());
+                return true;
+            });
         return true;
     }
 
@@ -118,6 +146,7 @@ private:
         bool isUsed = false;
         bool wasConnected = false;
     };
+    using Wire = std::pair<std::string, std::string>;  // from, to
 
     std::vector<Channel>& GetChannels(bool isOutput) { return isOutput ? mOutputs : mInputs; }
 
@@ -137,11 +166,11 @@ private:
     }
 
     // Once only: afterwards people plug as they like.
-    void Connect(Channel& channel, bool isOutput) {
+    static void AddWire(Channel& channel, bool isOutput, std::vector<Wire>& wires) {
         if (!channel.isUsed || channel.wasConnected || channel.partner.empty() || !channel.port) return;
         channel.wasConnected = true;
         const char* own = jack_port_name(channel.port);
-        jack_connect(mpJack, isOutput ? own : channel.partner.c_str(), isOutput ? channel.partner.c_str() : own);
+        wires.push_back(isOutput ? Wire(own, channel.partner) : Wire(channel.partner, own));
     }
 
     int Process(jack_nframes_t frames) {
@@ -176,7 +205,8 @@ private:
     }
 
     int CountGap() {
-        if (mIsRunning) Tell(&StreamDriverClient::OnLostBlock);
+        const std::unique_lock lock(mGate, std::try_to_lock);  // some servers report it where the blocks run
+        if (lock && mIsRunning) mpClient->OnLostBlock();
         return 0;
     }
 
@@ -196,32 +226,17 @@ private:
     std::atomic<bool> mIsRunning = false;
 };
 
-// The library waits for its server without end, and may hang for good when that ends just then. After 3 s its thread
-// is left behind, and nothing can be opened before that is back.
-std::atomic<int32_t> sCalls = 0;
-
-bool IsDoneInTime(std::function<bool()> function) {
-    sCalls++;
-    std::packaged_task<bool()> call([function = std::move(function)]() mutable {
-        const bool result = std::exchange(function, nullptr)();  // with what only the function held
-        sCalls--;
-        return result;
-    });
-    std::future<bool> result = call.get_future();
-    std::thread(std::move(call)).detach();
-    return result.wait_for(std::chrono::seconds(3)) == std::future_status::ready && result.get();
-}
-
 }  // namespace
 
 std::shared_ptr<StreamDriver> OpenJack(StreamDriverClient& client) {
     if (sCalls > 0) return nullptr;
     auto driver = std::make_shared<JackDriver>(client);
+    // What the program lets go is closed by a thread, too.
     const std::shared_ptr<StreamDriver> handle(driver.get(), [driver](StreamDriver*) mutable {
         driver->Leave();
-        IsDoneInTime([last = std::move(driver)] { return true; });
+        IsDoneInTime(std::move(driver), [](JackDriver&) { return true; });
     });
-    return IsDoneInTime([driver = std::move(driver)] { return driver->Open(); }) ? handle : nullptr;
+    return IsDoneInTime(std::move(driver), [](JackDriver& opened) { return opened.Open(); }) ? handle : nullptr;
 }
 
 std::vector<StreamDriverEntry>& GetStreamDrivers() {
