@@ -15,6 +15,7 @@
 #include <future>
 #include <map>
 #include <mutex>
+#include <string_view>
 #include <thread>
 
 #include "platform/Drives.h"
@@ -72,39 +73,41 @@ std::vector<std::string> SplitPath(const std::string& path, size_t start) {
     return names;
 }
 
-// A share whose server is gone keeps whoever looks there waiting without end. So a thread of its own asks first; while
-// that waits, the share can't be reached.
+// A share whose server is gone keeps whoever looks there waiting without end. So a thread of its own looks first, and
+// while that waits the share can't be reached.
 bool IsLostShare(const std::string& root) {
     using std::chrono::steady_clock, std::chrono::seconds;
-    struct Share {
-        std::future<int> answer;
-        steady_clock::time_point answered;
+    constexpr seconds kFresh{1}, kPatience{10};  // the disks of a server may sleep
+    struct Look {
+        steady_clock::time_point begin;
+        std::shared_future<int> end;
     };
     static std::mutex lock;
-    static std::map<std::string, Share> shares;
+    static std::vector<std::string> shares;
     static steady_clock::time_point listed;
-    const std::lock_guard guard(lock);
-    const auto isNews = [](steady_clock::time_point time) { return steady_clock::now() < time + seconds(1); };
-    if (!isNews(listed)) {
-        for (const std::string& mounted : GetShares()) shares[mounted];
-        listed = steady_clock::now();
+    static std::map<std::string, Look> looks;
+    const auto now = steady_clock::now();
+    Look look;
+    {
+        const std::lock_guard guard(lock);
+        if (now > listed + kFresh) {
+            shares = GetShares();
+            listed = now;
+        }
+        if (std::find(shares.begin(), shares.end(), root) == shares.end()) return false;
+        Look& last = looks[root];
+        if (now > last.begin + kFresh &&
+            (!last.end.valid() || last.end.wait_for(seconds(0)) == std::future_status::ready)) {
+            std::packaged_task<int()> ask([root] {
+                struct statvfs info;
+                return statvfs(root.c_str(), &info);
+            });
+            last = {now, ask.get_future()};
+            std::thread(std::move(ask)).detach();
+        }
+        look = last;
     }
-    const auto found = shares.find(root);
-    if (found == shares.end() || isNews(found->second.answered)) return false;
-    std::future<int>& answer = found->second.answer;
-    const bool isFirst = !answer.valid();
-    if (isFirst) {
-        std::packaged_task<int()> ask([root] {
-            struct statvfs info;
-            return statvfs(root.c_str(), &info);
-        });
-        answer = ask.get_future();
-        std::thread(std::move(ask)).detach();
-    }
-    // The disks of a server may sleep.
-    if (answer.wait_for(seconds(isFirst ? 10 : 0)) != std::future_status::ready) return true;
-    found->second = {{}, steady_clock::now()};
-    return false;
+    return look.end.wait_until(look.begin + kPatience) != std::future_status::ready;
 }
 
 struct NativePath {
@@ -112,8 +115,27 @@ struct NativePath {
     std::string name;    // as it was asked for
     std::string match;   // as it is on the disk; equals name when there is nothing like it
     bool valid = false;
-    bool isLost = false;  // with its share: nobody may look there
+    bool isLost = false;  // with its share: the folder lies below kNowhere
 };
+
+// A file. Whoever looks for something below it learns at once that there is nothing.
+constexpr std::string_view kNowhere = "/dev/null";
+
+enum class Found { kNothing, kSomething, kLostShare };  // also where a link leads
+
+Found LookFor(const std::string& native, int32_t links = 8) {
+    struct stat info;
+    if (IsLostShare(native)) return Found::kLostShare;
+    if (lstat(native.c_str(), &info) != 0) return Found::kNothing;
+    if (!S_ISLNK(info.st_mode) || links == 0) return Found::kSomething;
+    std::error_code error;
+    fs::path place = fs::path(native).parent_path();
+    for (const fs::path& name : fs::read_symlink(native, error)) {
+        place = (place / name).lexically_normal();
+        if (LookFor(place.string(), links - 1) == Found::kLostShare) return Found::kLostShare;
+    }
+    return Found::kSomething;
+}
 
 NativePath Resolve(const std::string& path) {
     NativePath result;
@@ -126,7 +148,7 @@ NativePath Resolve(const std::string& path) {
                 std::find_if(drives.begin(), drives.end(), [&](const Drive& d) { return d.letter == letter; });
             if (drive == drives.end() || drive->root.empty()) return result;
             result.folder = drive->root;
-            result.isLost = IsLostShare(drive->root);
+            result.isLost = LookFor(drive->root) == Found::kLostShare;
         }
         result.folder += '/';
         start = 2;
@@ -139,14 +161,16 @@ NativePath Resolve(const std::string& path) {
     for (size_t i = 0; i < names.size(); ++i) {
         if (!NameToNative(names[i], result.name)) return result;
         result.match = result.name;
-        result.isLost = result.isLost || IsLostShare(result.folder + result.name);
-        if (!result.isLost && !Exists(result.folder + result.name)) {
+        Found found = result.isLost ? Found::kLostShare : LookFor(result.folder + result.name);
+        if (found == Found::kNothing) {
             const std::string like = FindNoCase(result.folder, result.name);
-            if (!like.empty()) result.match = like;
+            if (!like.empty()) found = LookFor(result.folder + (result.match = like));
         }
+        result.isLost = found == Found::kLostShare;
         if (i + 1 < names.size()) result.folder += result.match + '/';
     }
-    result.valid = !path.empty() && !result.isLost;
+    result.valid = !path.empty();
+    if (result.isLost) result.folder.insert(0, kNowhere);
     return result;
 }
 
@@ -218,12 +242,15 @@ std::string ToNative(const std::string& path) {
     return native.valid ? native.folder + native.match : "";
 }
 
-std::string ToShown(const std::string& path) {
+// Where it is, or will be again.
+static std::string GetPlace(const std::string& path) {
     const NativePath native = Resolve(path);
-    return native.valid || native.isLost ? FromUtf8(native.folder + native.match) : "";
+    return native.valid ? (native.folder + native.match).substr(native.isLost ? kNowhere.size() : 0) : "";
 }
 
-std::string AsOnDisk(const std::string& path) { return FromNative(ToNative(path)); }
+std::string ToShown(const std::string& path) { return FromUtf8(GetPlace(path)); }
+
+std::string AsOnDisk(const std::string& path) { return FromNative(GetPlace(path)); }
 
 std::string FromNative(const std::string& nativePath) {
     std::string path = !nativePath.empty() && nativePath[0] == '/' ? "C:\\" : "";
