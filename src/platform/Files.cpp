@@ -374,6 +374,7 @@ FolderReader::FolderReader(const std::string& folder) {
         struct stat info;
         const bool isLink = entry->d_type == DT_LNK;
         bool isFolder = entry->d_type == DT_DIR;
+        if (isLink && LookFor(native + '/' + entry->d_name) == Found::kLostShare) continue;
         if (isLink || entry->d_type == DT_UNKNOWN) {
             if (fstatat(dirfd(entries), entry->d_name, &info, 0) != 0) continue;  // a link to nowhere
             isFolder = S_ISDIR(info.st_mode);

@@ -64,6 +64,7 @@ enum Event : int {
     kQueryClose = 1000011,          // QueryEventData
     kQueryCancel = 1000012,         // QueryEventData
     kTextWanted = 1000013,          // what is being typed counts from now on, and the edit goes on
+    kTakesText = 1000014,           // handled: keys write something here
 };
 
 // Command ids that the framework itself acts on.

@@ -184,6 +184,7 @@ bool NormalWindowImpl::TranslateMessage(Message& message) {
         case MessageKind::kFocusLost:
             return platform::Desktop::Get().KeepsEdit() || Dispatch(kFocusLost, nullptr, false);
         case MessageKind::kTextWanted: return Dispatch(kTextWanted, nullptr, false);
+        case MessageKind::kTakesText: return Dispatch(kTakesText, nullptr, false);
         case MessageKind::kCaptureLost: return Dispatch(kCaptureLost, nullptr, false);
         case MessageKind::kPaint: return OnPaint();
         case MessageKind::kQuerySizeLimits:

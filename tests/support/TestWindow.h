@@ -70,6 +70,7 @@ template <class Window>
 struct Recorder : Window {
     bool HandleEvent(int event, void* data) override {
         using namespace ZA::UIA;
+        if (event == kTakesText) return true;
         events.push_back(event);
         if (event == kMouseButton) buttons.push_back(*static_cast<MouseButtonEventData*>(data));
         if (event == kMouseMove || event == kMouseWheel) moves.push_back(*static_cast<MouseEventData*>(data));

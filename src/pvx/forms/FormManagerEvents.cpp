@@ -53,6 +53,7 @@ bool FormManager::HandleWindowEvent(int event, void* data) {
         case kCaptureLost: return FormContainer::DispatchEvent(kFocusWithdrawn, nullptr);
         case kFocusLost: EndKeyboardCapture(); return true;
         case kTextWanted: return mKeyboardCapture && mKeyboardCapture->SendEvent(event, data);
+        case kTakesText: return mKeyboardCapture;
         case kQuerySizeLimits: {
             const Form* form = GetResizableForm();
             if (!form) return false;

@@ -75,6 +75,7 @@ bool Desktop::NextMessage(Message& message, bool wait) {
             return true;
         }
         InputEvent event;
+        display.SetTakesText(TakesText());
         if (display.NextEvent(event, 0)) {
             OnInput(event);
             if (!mQueue.empty()) continue;
@@ -795,6 +796,11 @@ void Desktop::OnKey(const InputEvent& event) {
     message = MakeKeyMessage(event.pressed ? MessageKind::kKeyDown : MessageKind::kKeyUp, window, event);
     message.alt = GetDisplay().GetModifiers() & kAltDown;
     mQueue.push_back(message);
+}
+
+bool Desktop::TakesText() const {
+    SystemWindow* const window = mFocus ? mFocus : mActive;
+    return window && !mGrab && window->Send(MessageKind::kTakesText);
 }
 
 // What nobody wanted: keys that lead into the menu bar, and Escape in a dialog.

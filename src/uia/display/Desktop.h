@@ -64,7 +64,6 @@ public:
     void IgnoreHeldKeys() {
         mKeyTranslated = mKeyTranslated && mPressedKeys.empty();
         mPressedKeys.clear();
-        GetDisplay().ForgetDeadKey();
     }
     InputGrab* GetGrab() const { return mGrab; }
     void CancelModes();  // before a dialog, menu or command takes over: drags and edits end
@@ -145,6 +144,7 @@ private:
     void PushButton(SystemWindow& window, const InputEvent& event, MouseAction action);
     void UpdateAppActive();
     void DefaultKey(const Message& message);
+    bool TakesText() const;
     bool IsBlocked(const SystemWindow& window) const;  // by a dialog
 
     void Add(SystemWindow& window);

@@ -52,7 +52,7 @@ public:
     virtual bool NextEvent(InputEvent& event, int32_t timeout) = 0;
     virtual void OnEndRefused() {}  // the system told the program to end, and the user stays: the next time counts anew
     virtual uint32_t GetTime() = 0;                      // milliseconds
-    virtual void ForgetDeadKey() {}                      // an accent that waits for its letter
+    virtual void SetTakesText(bool /*takes*/) {}         // else keys are notes and commands
     virtual bool PlacesWindows() const { return true; }  // else the desktop puts them where it likes
 
     virtual std::vector<TRect> GetWorkAreas() = 0;  // of all monitors, without the desktop's bars

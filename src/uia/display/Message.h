@@ -20,6 +20,7 @@ enum class MessageKind : int32_t {
     kAppActivated,  // to every top-level window; flag: gained or lost
     kFocusLost,
     kTextWanted,   // what is being typed counts from now on, and the edit goes on
+    kTakesText,    // handled: keys write something here
     kCancelMode,   // a dialog or menu takes over
     kCaptureLost,  // to another window
     kPaint,

@@ -171,6 +171,7 @@ bool DialogBox::OnMessage(Message& message) {
             Redraw();
             return true;
         case MessageKind::kKeyDown: return OnKey(message);
+        case MessageKind::kTakesText: return mFocus;
         case MessageKind::kChar:
             if (mFocus && uint8_t(message.number) >= 32 && message.number != 127) mFocus->OnChar(char(message.number));
             return true;

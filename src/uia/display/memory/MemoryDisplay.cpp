@@ -315,6 +315,7 @@ bool MemoryDisplay::NextEvent(InputEvent& event, int32_t timeout) {
     event = std::move(mEvents.front());
     mEvents.pop_front();
     switch (event.kind) {
+        case InputKind::kText: return mTakesText || NextEvent(event, timeout);  // input methods sleep elsewhere
         case InputKind::kPointerMoved:
         case InputKind::kButton:
         case InputKind::kWheel:

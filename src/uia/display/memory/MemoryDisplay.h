@@ -65,6 +65,7 @@ public:
                                              NativeWindow* owner) override;
     bool NextEvent(InputEvent& event, int32_t timeout) override;
     uint32_t GetTime() override { return mTime; }
+    void SetTakesText(bool takes) override { mTakesText = takes; }
     bool PlacesWindows() const override { return placesWindows; }
     std::vector<TRect> GetWorkAreas() override { return monitors; }
     bool GetPointer(TPoint& point) override;
@@ -102,6 +103,7 @@ private:
     uint32_t mTime = 1000;
     TPoint mPointer;
     uint32_t mButtons = 0;
+    bool mTakesText = false;
     uint32_t mModifiers = 0;
     const Cursor* mCursor = nullptr;
     std::map<std::string, std::string> mClipboard;

@@ -91,13 +91,25 @@ int KeepHeldKeys(void*, SDL_Event* news) {
     return 1;
 }
 
+bool sTakesText = true;                       // as SDL begins, also with each window that gets the keyboard
+constexpr uint32_t kWritten = SDL_USEREVENT;  // SDL_TEXTINPUT by another name: SDL drops those that wait
+
 // A busy program reads late what hands did in time. SDL would stamp it with now, and take repeats of a key that has
 // gone up meanwhile for a press; the server's own event, which it shows first, knows better.
+// After that SDL asks the desktop's input method, if texts are enabled. For a note it needn't: that may take long, and
+// would keep accents for itself. What the key writes by itself is always told, since a field may be about to open.
 int CorrectEvent(void*, SDL_Event* news) {
     static xserver::Origin origin;
     switch (news->type) {
-        case SDL_SYSWMEVENT: origin = xserver::FindOrigin(*news->syswm.msg); return 0;
-        case SDL_KEYDOWN: news->key.repeat |= std::exchange(origin, {}).isHeldOver; return 1;
+        case SDL_SYSWMEVENT:
+            origin = xserver::FindOrigin(*news->syswm.msg);
+            SDL_EventState(SDL_TEXTINPUT, sTakesText || origin.isComposed ? SDL_ENABLE : SDL_DISABLE);
+            return 0;
+        case SDL_KEYDOWN:
+            SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE);
+            news->key.repeat |= std::exchange(origin, {}).isHeldOver;
+            return 1;
+        case SDL_TEXTINPUT: news->type = kWritten; return 1;
         case SDL_MOUSEMOTION:
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: news->common.timestamp -= std::exchange(origin, {}).age; return 1;
@@ -258,12 +270,11 @@ public:
         for (const int number : kEndSignals) {
             if (signal(number, OnEndSignal) == SIG_IGN) signal(number, SIG_IGN);  // as whoever started us wants it
         }
+        SDL_SetEventFilter(CorrectEvent, nullptr);
         if (!mIsWayland) {
             SDL_AddEventWatch(KeepHeldKeys, nullptr);
-            SDL_SetEventFilter(CorrectEvent, nullptr);
             SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         }
-        SDL_StartTextInput();
         SDL_EventState(SDL_DROPTEXT, SDL_DISABLE);
     }
     ~SdlDisplay() override {
@@ -308,7 +319,11 @@ public:
     void OnEndRefused() override { sIsAsking = sIsPressed = false; }
     bool PlacesWindows() const override { return !mIsWayland; }
     uint32_t GetTime() override { return SDL_GetTicks(); }
-    void ForgetDeadKey() override { SDL_StartTextInput(); }
+    void SetTakesText(bool takes) override {
+        if (takes == std::exchange(sTakesText, takes)) return;
+        takes ? SDL_StartTextInput() : SDL_StopTextInput();  // either forgets an accent that waits for its letter
+        SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE);
+    }
 
     std::vector<TRect> GetWorkAreas() override {
         std::vector<TRect> areas;
@@ -427,7 +442,7 @@ private:
     void LookForAltGr(const SDL_Keysym& key) {
         SDL_Event next;
         if (!(key.mod & KMOD_RALT) || SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
-            next.type != SDL_TEXTINPUT)
+            next.type != kWritten)
             return;
         mHasAltGr = SDL_strcasecmp(next.text.text, SDL_GetKeyName(key.sym)) != 0;
     }
@@ -474,6 +489,7 @@ private:
             case SDL_WINDOWEVENT_FOCUS_LOST:
                 event.kind = InputKind::kFocus;
                 event.pressed = sdl.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+                sTakesText = sTakesText || event.pressed;
                 if (event.pressed && mIsCaptured)
                     SDL_CaptureMouse(SDL_TRUE);  // it went with the window that had the keyboard
                 return true;
@@ -537,7 +553,7 @@ private:
                 event.scanCode = GetScanCode(sdl.key.keysym.scancode);
                 event.extended = IsExtendedKey(sdl.key.keysym.scancode);
                 return event.virtualKey != 0 || event.scanCode != 0;
-            case SDL_TEXTINPUT:
+            case kWritten:
                 if (GetModState() & (KMOD_CTRL | KMOD_LALT)) return false;
                 mText += FromUtf8(sdl.text.text);
                 if (mText.empty()) return false;

@@ -75,7 +75,7 @@ Origin FindOrigin(const SDL_SysWMmsg& message) {
         case MotionNotify: return {GetAge(news.xmotion.time)};
         case ButtonPress:
         case ButtonRelease: return {GetAge(news.xbutton.time)};
-        case KeyPress: return {0, heldOver[news.xkey.keycode]};
+        case KeyPress: return {0, heldOver[news.xkey.keycode], news.xkey.keycode == 0};
         case KeyRelease: heldOver.reset(news.xkey.keycode); break;
         case KeymapNotify:
             for (size_t code = 0; code < heldOver.size(); ++code)

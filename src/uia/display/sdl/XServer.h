@@ -21,6 +21,7 @@ void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers);
 struct Origin {
     uint32_t age = 0;         // milliseconds since a hand has moved the pointer or a button
     bool isHeldOver = false;  // a key that was down when the keyboard or the pointer came, and hasn't been up since
+    bool isComposed = false;  // no key, but the letter that an accent and the next one have made
 };
 Origin FindOrigin(const SDL_SysWMmsg& message);
 
