@@ -1,6 +1,10 @@
 #include "platform/Files.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <unistd.h>
 
 #include "platform/Text.h"
 #include "support/TestFolder.h"
@@ -74,6 +78,33 @@ TEST(Files, ReplacesWhatALinkLeadsTo) {
     EXPECT_TRUE(ReplaceFile(folder.Path("next"), folder.Path("link")));
     EXPECT_EQ(folder.Read("real"), "new");
     EXPECT_TRUE(std::filesystem::is_symlink(folder.native + "/link"));
+}
+
+// Whoever looks there would wait for good.
+TEST(Files, PassOverAShareWhoseServerIsGone) {
+    const TestFolder folder;
+    folder.Write("nas/Kick.wav");
+    std::filesystem::create_symlink("nas", folder.native + "/Sounds");
+    const int server = open("/dev/fuse", O_RDWR | O_CLOEXEC);  // never answers
+    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(server);
+    const auto look = [&] {
+        constexpr int kCannotMount = 77;
+        if (unshare(CLONE_NEWNS) != 0 || mount("", "/", "", MS_REC | MS_PRIVATE, nullptr) != 0 ||
+            mount("nas:", (folder.native + "/nas").c_str(), "fuse.sshfs", 0, options.c_str()) != 0)
+            _exit(kCannotMount);
+        alarm(60);
+        usleep(1'100'000);  // shares are listed once a second
+        for (const char* name : {"nas\\Kick.wav", "NAS\\Kick.wav", "sounds\\Kick.wav"})
+            if (GetFileInfo(folder.Path(name)).exists) _exit(1);
+        int count = 0;
+        FolderReader reader(folder.Path());
+        for (FolderReader::Entry entry; reader.Next(entry);) ++count;
+        const std::string kick = folder.Path("nas\\Kick.wav"), snare = folder.Path("nas\\Snare.wav");
+        _exit(count == 1 && AsOnDisk(kick) == kick && ToNative(kick) != ToNative(snare) ? 0 : 2);
+    };
+    EXPECT_EXIT(
+        look(), [](int status) { return status == 0 || WEXITSTATUS(status) == 77; }, "");
+    close(server);
 }
 
 TEST(Files, NoticesAFullDisk) {
