@@ -73,14 +73,15 @@ std::vector<std::string> SplitPath(const std::string& path, size_t start) {
     return names;
 }
 
-// A share whose server is gone keeps whoever looks there waiting without end. So a thread of its own looks first, and
-// while that waits the share can't be reached.
+// A share whose server is gone keeps whoever looks there waiting for minutes or without end. So a thread of its own
+// looks first, and while that waits the share can't be reached. Others wait for it only once.
 bool IsLostShare(const std::string& root) {
     using std::chrono::steady_clock, std::chrono::seconds;
-    constexpr seconds kFresh{1}, kPatience{10};  // the disks of a server may sleep
+    static constexpr seconds kFresh{1}, kPatience{10};  // the disks of a server may sleep
     struct Look {
         steady_clock::time_point begin;
-        std::shared_future<int> end;
+        seconds patience;
+        std::shared_future<bool> isLost;
     };
     static std::mutex lock;
     static std::vector<std::string> shares;
@@ -96,18 +97,18 @@ bool IsLostShare(const std::string& root) {
         }
         if (std::find(shares.begin(), shares.end(), root) == shares.end()) return false;
         Look& last = looks[root];
-        if (now > last.begin + kFresh &&
-            (!last.end.valid() || last.end.wait_for(seconds(0)) == std::future_status::ready)) {
-            std::packaged_task<int()> ask([root] {
+        const bool isFirst = !last.isLost.valid();
+        if (isFirst || (now > last.begin + kFresh && last.isLost.wait_for(seconds(0)) == std::future_status::ready)) {
+            std::packaged_task<bool()> ask([root, now] {
                 struct statvfs info;
-                return statvfs(root.c_str(), &info);
+                return statvfs(root.c_str(), &info) != 0 && steady_clock::now() > now + kPatience;
             });
-            last = {now, ask.get_future()};
+            last = {now, isFirst || !last.isLost.get() ? kPatience : seconds(0), ask.get_future()};
             std::thread(std::move(ask)).detach();
         }
         look = last;
     }
-    return look.end.wait_until(look.begin + kPatience) != std::future_status::ready;
+    return look.isLost.wait_until(look.begin + look.patience) != std::future_status::ready || look.isLost.get();
 }
 
 struct NativePath {

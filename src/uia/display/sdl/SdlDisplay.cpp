@@ -92,7 +92,7 @@ int KeepHeldKeys(void*, SDL_Event* news) {
 }
 
 bool sTakesText = true;                       // as SDL begins, also with each window that gets the keyboard
-constexpr uint32_t kWritten = SDL_USEREVENT;  // SDL_TEXTINPUT by another name: SDL drops those that wait
+constexpr uint32_t kWritten = SDL_USEREVENT;  // SDL_TEXTINPUT, which SDL would drop when it is disabled
 
 // A busy program reads late what hands did in time. SDL would stamp it with now, and take repeats of a key that has
 // gone up meanwhile for a press; the server's own event, which it shows first, knows better.
