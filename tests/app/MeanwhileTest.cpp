@@ -11,6 +11,7 @@
 #include "engine/EngineHold.h"
 #include "gp/Settings.h"
 #include "media/files/TAudioFile.h"
+#include "media/tables/TRealArray.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/StructureEdits.h"
 #include "model/instruments/OscLinkCommands.h"
@@ -19,6 +20,7 @@
 #include "model/records/BoxLayout.h"
 #include "model/records/InstrData.h"
 #include "model/records/ModViewData.h"
+#include "model/records/TArrayViewParams.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "resources/FormIds.h"
 #include "sde/Init_SDE.h"
@@ -61,6 +63,9 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
         Hear(button);
         fader = Insert(ModuleType::kFader);
         Insert(ModuleType::kSamplerLoop);
+        table = Insert(ModuleType::kAudioTable);
+        (new TRealArray(&Document()))->AttachTo(table);
+        table->mpArrayViewParams->SetMouseMode(TArrayViewParams::kDraw);
         cell = Insert(ModuleType::kAudioCoreCell);
         TestCore::Gesture(*cell->mpK5XData->mpUndoManager, [this] {
             TestCore::BuildFromText(cell->mpK5XData->mInstrument.GetRootStructure(), "Out (Add (1, 2))  Out (3)");
@@ -111,6 +116,7 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
             if (Root()->mppChild[i]->mType == ModuleType::kInstrument) instrument = Root()->mppChild[i];
         button = instrument->FindByType(ModuleType::kButton);
         fader = instrument->FindByType(ModuleType::kFader);
+        table = instrument->FindByType(ModuleType::kAudioTable);
         cell = instrument->FindByType(ModuleType::kAudioCoreCell);
         Tick();
     }
@@ -160,6 +166,10 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
                  return Lock(true), By(Find(fader), {0, -30});
              },
              false},
+            {"a table is drawn in",
+             [this] {
+                 return Lock(true), By(Find(table), {30, 30});
+             }},
             {"a control is moved",
              [this] {
                  return Lock(false), By(Find(fader), {40, 40});
@@ -243,7 +253,7 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
     static constexpr int32_t kGate = 2;
     const std::string file = folder.Path("Busy.ens");
     std::map<std::string, std::string> files;  // what the browser lists, by name
-    TSModul *button = nullptr, *fader = nullptr, *cell = nullptr;
+    TSModul *button = nullptr, *fader = nullptr, *table = nullptr, *cell = nullptr;
     OscPeer peer;
     TOSCPortManager& osc = *Document().mOscManager;
 };

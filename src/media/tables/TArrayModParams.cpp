@@ -109,9 +109,14 @@ void TArrayModParams::ReleaseTable() {
 
 bool TArrayModParams::IsLastStep(bool undone) const {
     const CommandManager& history = *mOwner->mpEnsemble->mCommandManager;
-    const std::list<BaseCommand*>& steps = undone ? history.mRedoList : history.mUndoList;
-    const auto* const last = steps.empty() ? nullptr : dynamic_cast<const TableCommand*>(steps.back());
-    return last && last->IsAbout(*mOwner);
+    const std::list<BaseCommand*>& commands = undone ? history.mRedoList : history.mUndoList;
+    const int32_t otherEnd = undone ? BaseCommand::kGroupEnd : BaseCommand::kGroupBegin;
+    for (auto command = commands.rbegin(); command != commands.rend(); ++command) {
+        const auto* const edit = dynamic_cast<const TableCommand*>(*command);
+        if (edit && edit->IsAbout(*mOwner)) return true;
+        if ((*command)->mGroupMark == BaseCommand::kAlone || (*command)->mGroupMark == otherEnd) break;
+    }
+    return false;
 }
 
 void TArrayModParams::Undo() {

@@ -21,6 +21,16 @@ struct TableSettings {
     float defaultValue = 0;            // of new cells; shown as empty
     TParamUnitsParams unitsX, unitsY;
     int32_t displayFormat = kNumeric;
+
+    bool operator==(const TableSettings&) const = default;
+};
+
+// What an edit has replaced: the settings, and the cells from the first to the last that differ, or all of them where
+// the size does.
+struct TableState : TableSettings {
+    int32_t sizeX, sizeY;
+    size_t first = 0;
+    std::vector<float> cells;
 };
 
 // A table of floats with one or two dimensions, behind Audio Table and Event Table modules. Modules that show the same
@@ -93,9 +103,8 @@ public:
     // Columns and the row count round the table.
     void DrawLine(int32_t x0, float startValue, int32_t x1, float endValue, int32_t row, bool quantize);
 
-    // Makes a step of the edit that follows. False when there is no memory: the user is told.
-    bool SaveUndo(const char* step, bool withSettings = false);
-    void Exchange(TRealArray& copy, bool withSettings);
+    // Who edits cells or settings keeps a TableStep meanwhile. Undo and Redo exchange what has changed.
+    void Exchange(TableState& state);
 
     // ---- Files: tables, sound files (a cell per frame), texts with numbers
     // The table of a file becomes the module's, shared when the ensemble has it already. A file that has changed is

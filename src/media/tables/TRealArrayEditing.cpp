@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "media/tables/TRealArray.h"
-#include "media/tables/TableCommand.h"
+#include "model/RefreshFlags.h"
 #include "model/graph/TSModul.h"
-#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "tools/TMessageText.h"
@@ -163,22 +163,18 @@ void TRealArray::DrawLine(int32_t x0, float startValue, int32_t x1, float endVal
     }
 }
 
-// ---- Undo
-
-bool TRealArray::SaveUndo(const char* step, bool withSettings) {
-    std::unique_ptr<TRealArray> copy(CopyRegion(0, sizeX, 0, sizeY));
-    if (!copy) return false;
-    ensemble->mCommandManager->Register(new TableCommand(step, Share(), std::move(copy), withSettings));
-    return true;
-}
-
-void TRealArray::Exchange(TRealArray& copy, bool withSettings) {
-    const int32_t x = sizeX, y = sizeY;
+void TRealArray::Exchange(TableState& state) {
     {
         const EnsembleLock lock(*ensemble, kGuiContext);
-        if (withSettings) std::swap<TableSettings>(*this, copy);
-        copy.Replace(Replace(std::move(copy.data), copy.sizeX, copy.sizeY), x, y);
+        std::swap<TableSettings>(*this, state);
+        if (state.sizeX == sizeX && state.sizeY == sizeY) {
+            std::swap_ranges(state.cells.begin(), state.cells.end(), data.begin() + ptrdiff_t(state.first));
+        } else {
+            const int32_t x = std::exchange(state.sizeX, sizeX), y = std::exchange(state.sizeY, sizeY);
+            state.cells = Replace(std::move(state.cells), x, y);
+        }
+        changed = true;
     }
     NotifyClients();
-    RefreshClientViews();
+    for (TSModul* client : clients) client->RefreshPanelViews(kRefreshAllAndLayout);
 }

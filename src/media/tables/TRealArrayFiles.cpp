@@ -8,9 +8,11 @@
 #include "media/files/TAudioFile.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/EnsembleLock.h"
 #include "model/instruments/TEnsemble.h"
 #include "resources/MessageIds.h"
@@ -206,7 +208,11 @@ TRealArray* TRealArray::LoadForModule(const ZA::GP::FileName& name, TSModul* mod
             table->mFile = file;
             table->changed = table->unsaved = false;
         } else if (table && !isDrawn) {
-            table->Follow(*loaded);
+            const bool isDone = RunGroup(*table->ensemble->mCommandManager, "Load Table", [&] {
+                table->Follow(*loaded);
+                table->AttachTo(module);
+            });
+            return isDone ? table : nullptr;
         } else {
             if (table) table->TakeFreeName();
             table = loaded.release();
@@ -263,7 +269,7 @@ bool TRealArray::Reload(TSModul* module) {
 }
 
 void TRealArray::Follow(TRealArray& read) {
-    SaveUndo("Load Table", true);
+    const TableStep step(*this, "Load Table");
     TakeOver(read);
     NotifyClients();
     for (TSModul* client : clients) client->RefreshPanelViews(kRefreshContent);
@@ -271,8 +277,8 @@ void TRealArray::Follow(TRealArray& read) {
 
 bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_t w, int32_t y0, int32_t h) {
     const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
-    // Only now: a cancelled dialog or a file that can't be read must not cost the undo of the last edit.
-    if (!loaded || !SaveUndo("Load Table")) return false;
+    if (!loaded) return false;
+    const TableStep step(*this, "Load Table");
     if (!IsSound(name.GetKind())) {
         Paste(*loaded, x0, w, y0, h);
         return true;
@@ -290,7 +296,8 @@ bool TRealArray::LoadIntoRegion(const ZA::GP::FileName& name, int32_t x0, int32_
 
 bool TRealArray::AppendRows(const ZA::GP::FileName& name) {
     const std::unique_ptr<TRealArray> loaded = ReadFile(name, ensemble);
-    if (!loaded || !SaveUndo("Load Table")) return false;
+    if (!loaded) return false;
+    const TableStep step(*this, "Load Table");
     const int32_t oldRows = sizeY;
     return ResizeKeep(std::max(sizeX, loaded->sizeX), oldRows + loaded->sizeY) && Paste(*loaded, 0, 0, oldRows, 0);
 }

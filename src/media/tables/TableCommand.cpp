@@ -3,21 +3,17 @@
 #include <utility>
 
 #include "media/tables/TArrayModParams.h"
-#include "media/tables/TRealArray.h"
 #include "model/DocumentHost.h"
 #include "model/RefreshFlags.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 
-TableCommand::TableCommand(const char* name, std::shared_ptr<TRealArray> table, std::unique_ptr<TRealArray> copy,
-                           bool withSettings)
-    : BaseCommand(name), mTable(std::move(table)), mCopy(std::move(copy)), mWithSettings(withSettings) {}
+TableCommand::TableCommand(const char* name, std::shared_ptr<TRealArray> table, TableState before)
+    : BaseCommand(name), mTable(std::move(table)), mState(std::move(before)) {}
 
 TableCommand::TableCommand(const char* name, TSModul& module, std::shared_ptr<TRealArray> table)
     : BaseCommand(name), mTable(std::move(table)), mModule(&module) {}
-
-TableCommand::~TableCommand() = default;
 
 // A module that is being read is no step of its own.
 void TableCommand::GiveTable(const char* name, TSModul& module, std::shared_ptr<TRealArray> table) {
@@ -27,7 +23,7 @@ void TableCommand::GiveTable(const char* name, TSModul& module, std::shared_ptr<
 }
 
 void TableCommand::Do() {
-    if (!mModule) return mTable->Exchange(*mCopy, mWithSettings);
+    if (!mModule) return mTable->Exchange(mState);
     mModule->mpArrayParams->SetSuspended(true);
     mTable = mModule->mpArrayParams->SetTable(std::move(mTable));
     mMissingFile.swap(mModule->mpArrayParams->missingFile);
@@ -40,8 +36,8 @@ void TableCommand::Do() {
 
 // A table that a module has counts as nothing.
 int64_t TableCommand::GetSize() const {
-    const TRealArray* const held = mCopy ? mCopy.get() : mTable && mTable->clients.empty() ? mTable.get() : nullptr;
-    return held ? static_cast<int64_t>(held->data.size() * sizeof(float)) : 0;
+    const bool isHeld = mModule && mTable && mTable->clients.empty();
+    return std::ssize(isHeld ? mTable->data : mState.cells) * int64_t{sizeof(float)};
 }
 
 bool TableCommand::IsAbout(const TSModul& module) const {

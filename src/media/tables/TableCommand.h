@@ -3,16 +3,13 @@
 #include <memory>
 #include <string>
 
+#include "media/tables/TRealArray.h"
 #include "model/instruments/BaseCommand.h"
 
-// An edit of a table's cells, or another table for a module. What the document hasn't now lies in the command. A
-// table's settings are outside the history, but for those that a file has brought with the cells.
+// An edit of a table, or another table for a module. What the document hasn't now lies in the command.
 class TableCommand : public BaseCommand {
 public:
-    // Registered before the cells are edited, with a copy of them.
-    TableCommand(const char* name, std::shared_ptr<TRealArray> table, std::unique_ptr<TRealArray> copy,
-                 bool withSettings);
-    ~TableCommand() override;
+    TableCommand(const char* name, std::shared_ptr<TRealArray> table, TableState before);
     static void GiveTable(const char* name, TSModul& module, std::shared_ptr<TRealArray> table);
 
     void Do() override;
@@ -23,9 +20,8 @@ public:
 private:
     TableCommand(const char* name, TSModul& module, std::shared_ptr<TRealArray> table);
 
-    std::shared_ptr<TRealArray> mTable;  // whose cells these are, or the one that the module hasn't now
-    std::unique_ptr<TRealArray> mCopy;
-    bool mWithSettings = false;
-    TSModul* mModule = nullptr;  // null: it is about the cells
+    std::shared_ptr<TRealArray> mTable;  // that was edited, or the one that the module hasn't now
+    TableState mState;
+    TSModul* mModule = nullptr;  // null: it is about the table itself
     std::string mMissingFile;    // of the module, while it has none
 };

@@ -40,6 +40,7 @@ public:
     float GetTempo() const { return mTempo; }
     float GetTickLength() const { return mTickLength; }
     int32_t GetTicksPerBeat() const { return mTicksPerBeat; }
+    bool operator==(const TParamUnitsParams&) const = default;
 
 private:
     void UpdateTickLength();

@@ -5,6 +5,7 @@
 #include "media/samples/TAudioFileMap.h"
 #include "media/tables/TRealArray.h"
 #include "model/graph/TSModul.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "uia/DragDrop.h"
 #include "views/FileKinds.h"
@@ -70,7 +71,9 @@ bool CtrlView::OnDrop(DragEventData& drag) {
     if (module.mpSampleMap) module.mpSampleMap->ForgetAnswers();
     bool isLoaded = false;
     if (module.Has(kHasTable))
-        for (const FileName& file : files) isLoaded |= LoadIntoTable(module, file);
+        RunGroup(*module.mpEnsemble->mCommandManager, "Load Table", [&] {
+            for (const FileName& file : files) isLoaded |= LoadIntoTable(module, file);
+        });
     else if (module.mpRecBuffer)
         isLoaded = module.TapedeckLoadAudioFile(files.front());
     else

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
+#include "media/tables/TableStep.h"
 #include "views/tables/Param2DView.h"
 #include "views/tables/TableGraph.h"
 
-// The table of an Audio Table or Event Table on a panel. Edits go straight into its cells, after the history has got a
-// copy. Source files: ArrayViewMouse, ArrayViewKeys and ArrayViewMenu.
+// The table of an Audio Table or Event Table on a panel. Edits go straight into its cells; each gesture is a
+// step. Source files: ArrayViewMouse, ArrayViewKeys and ArrayViewMenu.
 class ArrayView : public Param2DView {
 public:
     void Invalidate(uint32_t flags = 0) override;
@@ -78,7 +80,7 @@ private:
     void ShowCellText(const Cell& cell);
 
     // ---- The mouse
-    void BeginEdit(const char* step);  // before cells are changed, once per gesture
+    void BeginEdit(const char* step);  // before cells are changed
     int32_t ToCell(double position, int32_t size) const;
     float Quantized(double value) const;
     Cell FindCell(TPoint point, const int32_t* heldRow = nullptr) const;
@@ -117,8 +119,8 @@ private:
     Cell mLastCell;
     DrawConstraint mConstraint = kFreehand;
     float mAdded = 0;
-    bool mIsEditing = false;
-    std::vector<float> mUnscaled;  // the selection, while it is scaled
+    std::optional<TableStep> mStep;  // once cells are changed
+    std::vector<float> mUnscaled;    // the selection, while it is scaled
 };
 
 class AudioArrayView : public ArrayView {

@@ -117,7 +117,7 @@ std::vector<ArrayView::MenuCommand> ArrayView::ListCommands() {
     };
     const auto edit = [=, this](int32_t id, const char* step, auto change) {
         return MenuCommand{id, CanCopyData(), [=] {
-                               table->SaveUndo(step);
+                               const TableStep edit(*table, step);
                                change();
                            }};
     };
@@ -190,7 +190,7 @@ void ArrayView::CopyData() {
 void ArrayView::CutData() {
     if (!CanCopyData()) return;
     const TableSpan x = mParams.mSelX, y = mParams.mSelY;
-    GetTable()->SaveUndo("Cut Table Data");
+    const TableStep step(*GetTable(), "Cut Table Data");
     CopyData();
     GetTable()->Fill(GetTable()->defaultValue, x.start, x.length, y.start, y.length);
 }
@@ -199,7 +199,7 @@ void ArrayView::PasteData() {
     const TRealArray* copied = mpModule->mpEnsemble->mEditTable;
     if (!copied) return;
     if (HasData()) {
-        GetTable()->SaveUndo("Paste Table Data");
+        const TableStep step(*GetTable(), "Paste Table Data");
         GetTable()->Paste(*copied, mParams.mSelX.start, mParams.mSelX.length, mParams.mSelY.start,
                           mParams.mSelY.length);
     } else if (TRealArray* table = copied->CopyRegion(0, copied->sizeX, 0, copied->sizeY)) {

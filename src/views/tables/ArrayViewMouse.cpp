@@ -18,7 +18,7 @@ static int32_t ToWhole(double position) {
 static int32_t WrapIndex(int32_t index, int32_t size) { return (index % size + size) % size; }
 
 void ArrayView::BeginEdit(const char* step) {
-    if (!std::exchange(mIsEditing, true)) GetTable()->SaveUndo(step);
+    if (!mStep) mStep.emplace(*GetTable(), step);
 }
 
 // ---- By mode
@@ -26,7 +26,6 @@ void ArrayView::BeginEdit(const char* step) {
 void ArrayView::OnGraphDown(TPoint point, uint32_t modifiers) {
     ApplyViewport();
     mPressPoint = point;
-    mIsEditing = false;
     if (mParams.mMouseMode == Mode::kSelect && CanCopyData() && modifiers & (kShift | kCtrl))
         mParams.SetMouseMode(!(modifiers & kCtrl) ? Mode::kRotate : modifiers & kShift ? Mode::kScale : Mode::kAdd);
     switch (mParams.mMouseMode) {
@@ -59,6 +58,7 @@ void ArrayView::OnGraphUp(TPoint point, uint32_t modifiers) {
 }
 
 void ArrayView::OnGraphCancelled() {
+    mStep.reset();
     mConstraint = kFreehand;
     mUnscaled = {};
     if (mParams.mMouseMode >= Mode::kAdd && mParams.mMouseMode <= Mode::kScale) mParams.SetMouseMode(Mode::kSelect);

@@ -1,6 +1,7 @@
 #include "views/tables/TableProcessingForm.h"
 
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/graph/TSModul.h"
 #include "model/records/TArrayViewParams.h"
 #include "pvx/controls/SwitchControl.h"
@@ -27,7 +28,7 @@ void TableProcessingForm::Process(int32_t button) {
                          : button == kScale ? Read(kStartFactor) != 1 || Read(kEndFactor) != 1
                                             : shiftX != 0 || shiftY != 0;
     if (!changes || x.length <= 0 || y.length <= 0) return;
-    table.SaveUndo("Process Table");
+    const TableStep step(table, "Process Table");
     if (button == kAdd) table.AddValue(Read(kAddValue), x.start, x.length, y.start, y.length);
     if (button == kScale) table.ScaleRamp(Read(kStartFactor), Read(kEndFactor), x.start, x.length, y.start, y.length);
     if (button == kRotate) table.Rotate(x.start, x.length, shiftX, y.start, y.length, shiftY);

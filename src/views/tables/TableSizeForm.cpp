@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/graph/TSModul.h"
 #include "resources/FormIds.h"
 #include "tools/TMessageText.h"
@@ -23,7 +24,8 @@ bool TableSizeForm::Apply() {
     if (int64_t{columns} * rows > TRealArray::kMaxCells) return RefuseSize("Unable to create table!");
     if (TRealArray* table = mModule.mpTable) {
         if (columns == table->sizeX && rows == table->sizeY) return true;
-        if (!table->SaveUndo("Table Size") || !table->ResizeKeep(columns, rows)) return false;
+        const TableStep step(*table, "Table Size");
+        if (!table->ResizeKeep(columns, rows)) return false;
     } else {
         auto made = std::make_unique<TRealArray>(mModule.mpEnsemble);
         if (!made->Resize(columns, rows)) return RefuseSize("Unable to create table!");

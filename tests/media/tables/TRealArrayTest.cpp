@@ -9,6 +9,7 @@
 
 #include "media/files/TAudioFile.h"
 #include "media/tables/TArrayModParams.h"
+#include "media/tables/TableStep.h"
 #include "model/instruments/CommandManager.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
@@ -38,6 +39,10 @@ struct SharedTable : testing::Test {
         ZA::GP::FileName result(folder.Path(name));
         result.SetKind(FindFileKindByExtension(result.GetExtension().c_str() + 1));
         return result;
+    }
+    static void Draw(TRealArray& table, float value) {
+        const TableStep step(table, "Draw Table");
+        table.Fill(value, 0, 1, 0, 1);
     }
 
     TestFolder folder;
@@ -93,7 +98,7 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_TRUE(table.Rotate(0, 4, 1, 0, 1, 0));
     EXPECT_EQ(table.data, (Cells{4, 1, 2, 3}));
     table.Rotate(0, 4, -1, 0, 1, 0);
-    EXPECT_TRUE(table.SaveUndo("Edit"));
+    auto step = std::make_unique<TableStep>(table, "Edit");
     EXPECT_TRUE(table.ScaleRamp(0, 1, 1, 3, 0, 1));
     EXPECT_EQ(table.data, (Cells{1, 0, 1.5f, 4}));
     EXPECT_FALSE(table.Fill(9, 1, 4, 0, 1));
@@ -101,11 +106,10 @@ TEST_F(SharedTable, AreEditedInRegions) {
     EXPECT_EQ(table.data, (Cells{4, 1.5f, 0, 1}));
     EXPECT_TRUE(table.Crop(1, 2, 0, 1));
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
-    table.maxValue = 9;
+    step = nullptr;
     doc.ensemble.mCommandManager->MarkSaved();
     doc.Undo();
     EXPECT_FALSE(doc.ensemble.IsUnmodified());
-    EXPECT_EQ(table.maxValue, 9) << "edits leave it";
     EXPECT_EQ(table.data, (Cells{1, 2, 3, 4}));
     doc.Redo();
     EXPECT_EQ(table.data, (Cells{1.5f, 0}));
@@ -278,13 +282,53 @@ TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
     }
 }
 
+TEST_F(SharedTable, EachEditIsAStepUnlessItChangesNothing) {
+    TSModul* const module = doc.Add(ModuleType::kAudioTable);
+    TRealArray& table = *Table(Cells(1000));
+    table.AttachTo(module);
+    const std::function<void()> edits[] = {
+        [&] { table.Fill(1, 500, 2, 0, 1); },
+        [&] { table.Fill(-0.0f, 500, 1, 0, 1); },
+        [&] { table.ResizeKeep(500, 3); },
+        [&] { table.ResizeKeep(100, 3), table.Fill(2, 99, 1, 2, 1), table.maxValue = 2; },
+        [&] { table.unitsX.SetTempo(90); },
+    };
+    const auto describe = [&] {
+        MemoryFile file;
+        file.Create(ZA::GP::IStorage::kReadWrite, 1000, 1);
+        table.WriteStream(file);
+        return std::string(reinterpret_cast<const char*>(file.GetBuffer()), file.GetSize());
+    };
+    const CommandManager& history = *doc.ensemble.mCommandManager;
+    std::vector<std::string> states = {describe()};
+    for (const auto& edit : edits) {
+        for (const bool isNew : {true, false}) {
+            const int32_t last = history.GetLastNumber();
+            {
+                const TableStep step(table, "Edit");
+                edit();
+            }
+            EXPECT_EQ(history.GetLastNumber() != last, isNew);
+        }
+        states.push_back(describe());
+    }
+    EXPECT_EQ(history.mUndoList.back()->GetSize(), 0);
+    for (size_t i = std::size(edits); i-- > 0;) {
+        doc.Undo();
+        EXPECT_EQ(describe(), states[i]) << i;
+    }
+    for (size_t i = 1; i < states.size(); ++i) {
+        doc.Redo();
+        EXPECT_EQ(describe(), states[i]) << i;
+    }
+}
+
 TEST_F(SharedTable, UndoBringsBackWhatAModuleHadBefore) {
     TSModul *module = doc.Add(ModuleType::kAudioTable), *other = doc.Add(ModuleType::kAudioTable);
     folder.Write("a.txt", "1 2");
     folder.Write("b.txt", "3");
     TRealArray* const own = TRealArray::LoadForModule(Name("a.txt"), module);
-    own->SaveUndo("Draw Table");
-    own->Cell(0, 0) = 7;
+    Draw(*own, 7);
     TRealArray* const shared = TRealArray::LoadForModule(Name("b.txt"), other);
     EXPECT_EQ(TRealArray::LoadForModule(Name("b.txt"), module), shared);
     for (int round = 0; round < 2; ++round) {
@@ -313,9 +357,9 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     folder.Write("a.txt", "3 4 5");
     EXPECT_EQ(TRealArray::LoadForModule(Name("a.txt"), module), table);
     EXPECT_EQ(table->data, (Cells{3, 4, 5}));
-    doc.Undo();  // first the module's table, which was none
+    EXPECT_TRUE(other->mpArrayParams->HasUndo());
+    module->mpArrayParams->Undo();
     EXPECT_EQ(module->mpTable, nullptr);
-    doc.Undo();
     EXPECT_EQ(table->data, (Cells{1, 2})) << "drawn, so to say";
     EXPECT_EQ(table->maxValue, 2) << "the file has replaced it too";
 

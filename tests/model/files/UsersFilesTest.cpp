@@ -11,6 +11,7 @@
 #include "media/samples/TRecordBuffer.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/instruments/CommandManager.h"
 #include "model/records/ICtrlData.h"
 #include "model/records/SkinableViewData.h"
@@ -123,7 +124,10 @@ struct UsersFiles {
             case 3: table->Reload(&module); break;
             case 4: table->SaveToFile(PickFile({"drawn.ztf", "other.ztf"})); break;
             case 5: module.mpArrayParams->backupData = Pick(2); break;
-            default: table->SaveUndo("Draw"); table->Fill(static_cast<float>(Pick(100)), 0, 1, 0, 1);
+            default: {
+                const TableStep step(*table, "Draw");
+                table->Fill(static_cast<float>(Pick(100)), 0, 1, 0, 1);
+            }
         }
     }
 

@@ -1,5 +1,4 @@
-// An Event Table or Audio Table. Range and units belong to the table, which other modules may share: they change at
-// once and outside the history.
+// An Event Table or Audio Table. Range and units belong to the table, which other modules may share.
 
 #include <algorithm>
 #include <cmath>
@@ -7,6 +6,7 @@
 #include "engine/EngineHold.h"
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "pvx/controls/LabelControl.h"
@@ -61,24 +61,26 @@ Setting ReadingSetting(const char* name, T TArrayModParams::*member, bool change
 // ---- The table itself
 
 Setting TableSetting(std::function<float(TRealArray&)> get, std::function<void(TRealArray&, float)> set) {
-    return DirectSetting([get](TSModul& module) { return module.mpTable ? get(*module.mpTable) : 0; },
-                         [set](TSModul& module, float value) {
-                             if (!module.mpTable) return;
-                             {
-                                 const EngineHold hold(*module.mpEnsemble);
-                                 set(*module.mpTable, value);
-                                 module.mpTable->unsaved = true;
-                                 module.mpTable->NotifyClients();
-                             }
-                             module.mpEnsemble->mCommandManager->RunUpdates();
-                             for (TSModul* client : module.mpTable->clients)
-                                 client->RefreshPanelViews(kRefreshAllAndLayout);
-                         });
+    const auto change = [set](TSModul* module, float value) -> BaseCommand* {
+        TRealArray* const table = module->mpTable;
+        if (!table) return nullptr;
+        const TableStep step(*table, "Table Settings");
+        {
+            const EngineHold hold(*module->mpEnsemble);
+            set(*table, value);
+            table->unsaved = true;
+            table->NotifyClients();
+        }
+        module->mpEnsemble->mCommandManager->RunUpdates();
+        for (TSModul* client : table->clients) client->RefreshPanelViews(kRefreshAllAndLayout);
+        return nullptr;
+    };
+    return CommandSetting([get](TSModul& module) { return module.mpTable ? get(*module.mpTable) : 0; }, change);
 }
 
 ControlEventHandler BindTableField(int32_t id, std::function<float(TRealArray&)> get,
                                    std::function<void(TRealArray&, float)> set) {
-    return WithoutUndo(BindField(id, TableSetting(get, set)));
+    return BindField(id, TableSetting(get, set));
 }
 
 // A step always divides the range into a whole number of them.
@@ -107,12 +109,12 @@ ControlEventHandler BindUnitField(int32_t id, Getter get, Setter set) {
 }
 
 ControlEventHandler BindUnitMenu(int32_t id, Units TRealArray::*units, const char* items) {
-    return WithoutUndo(BindMenu(
+    return BindMenu(
         id,
         TableSetting(
             [units](TRealArray& table) { return static_cast<float>((table.*units).GetUnitKind()); },
             [units](TRealArray& table, float kind) { (table.*units).SetUnitKind(static_cast<int32_t>(kind)); }),
-        items));
+        items);
 }
 
 void ShowTable(PropertiesForm& page) {
@@ -157,10 +159,10 @@ const PageTable kPages{
                      [](TRealArray& table, float value) { table.defaultValue = value; }),
       BindTableField(kStepSize, &TRealArray::stepSize, SetStepSize),
       BindTableField(kStepCount, GetStepCount, SetStepCount),
-      WithoutUndo(BindMenu(
-          kDisplay,
-          TableSetting([](TRealArray& table) { return static_cast<float>(table.displayFormat); },
-                       [](TRealArray& table, float format) { table.displayFormat = static_cast<int32_t>(format); }))),
+      BindMenu(kDisplay, TableSetting([](TRealArray& table) { return static_cast<float>(table.displayFormat); },
+                                      [](TRealArray& table, float format) {
+                                          table.displayFormat = static_cast<int32_t>(format);
+                                      })),
       BindUnitMenu(kUnitsX, &TRealArray::unitsX, "Index,[0 ... 1],Milliseconds,Tempo Ticks"),
       BindUnitMenu(kUnitsY, &TRealArray::unitsY, "Index,[0 ... 1]"),
       BindUnitField(kUnitLength, &Units::GetUnitLength, &Units::SetUnitLength),

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+
+#include "model/Forward.h"
+
+struct TableState;
+
+// Makes a step of the history of what happens to a table's cells and settings while it lives, if that changes anything.
+class TableStep {
+public:
+    TableStep(TRealArray& table, const char* name);
+    ~TableStep();
+    TableStep(const TableStep&) = delete;
+    TableStep& operator=(const TableStep&) = delete;
+
+private:
+    std::shared_ptr<TRealArray> mTable;
+    const char* mName;
+    std::unique_ptr<TableState> mBefore;  // null: there was no memory for it
+};
