@@ -78,6 +78,8 @@ void TRealArray::SaveToFile(const ZA::GP::FileName& name) {
     if (!(fileName == name)) ensemble->MarkChanged();
     fileName = name;
     if (former && former != this) former->TakeFreeName();
+    // Those of the history have lost their file.
+    for (TRealArray* other : ensemble->tables) other->unsaved |= other != this && other->fileName == name;
     mFile = platform::GetFileInfo(name.GetPath());
     RefreshClientViews();
 }

@@ -9,6 +9,7 @@
 
 #include "app/properties/PropertiesProgram.h"
 #include "engine/ModuleRuntimeRecord.h"
+#include "media/tables/TRealArray.h"
 #include "model/catalogue/ModuleDescriptor.h"
 #include "model/instruments/MidiKind.h"
 #include "model/instruments/OwnMidiPort.h"
@@ -217,6 +218,7 @@ TEST_P(EveryPageThreads, EditsAreOneStepAndAreSaved) {
         TSModul* const module = program.Insert(type);
         SCOPED_TRACE("type " + std::to_string(type) + " " + module->GetTypeName().Text());
         program.Hear(module);
+        if (module->Has(kHasTable)) (new TRealArray(module->mpEnsemble))->AttachTo(module);
         WalkPagesOf(program, module);
     }
 }

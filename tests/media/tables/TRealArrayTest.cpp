@@ -265,6 +265,13 @@ TEST_F(SharedTable, ADocumentNamesTheFileOnlyWhileThatHasTheCells) {
         {[] {}, {3, 4}},
         {[&] { std::filesystem::rename(folder.native + "/a.txt", folder.native + "/A.txt"); }, {1, 2}},
         {[&] { module->mpTable->Fill(1.5f, 0, 2, 0, 1); }, {1.5f, 1.5f}},
+        {[&] {
+             module->mpTable->SaveToFile(Name("a.ztf"));
+             module->mpArrayParams->ReleaseTable();
+             Table({9})->SaveToFile(Name("a.ztf"));
+             doc.Undo();
+         },
+         {1.5f, 1.5f}},
     };
     for (const auto& [happen, cells] : cases) {
         happen();
