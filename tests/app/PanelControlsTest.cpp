@@ -49,6 +49,14 @@ TEST_F(PanelControlsThreads, ATableTakesADroppedFileAndIsDrawnOnSavedAndReloaded
     ASSERT_TRUE(module->mpTable);
     EXPECT_GT(program.Listen(), 0.01);
 
+    const std::string sound = folder.native + "/Tone.wav";
+    TAudioFile::Save(folder.Path("Tone.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, 100)));
+    program.display.DropFiles(middle, {sound, sound});
+    program.Tick();
+    EXPECT_EQ(module->mpTable->sizeY, 3);
+    program.Choose(Command::kUndo);
+    EXPECT_EQ(module->mpTable->sizeY, 1) << "one step for both";
+
     program.ChooseAt(middle, Command::kTableDrawMode);
     program.Drag(middle, middle + TPoint{-180, 0});
     const std::vector<float> drawn = module->mpTable->data;
