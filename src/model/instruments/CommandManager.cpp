@@ -164,6 +164,7 @@ bool CommandManager::IsRecording() const { return mHistoryLimit >= 1 && !mRedoin
 bool CommandManager::Record(BaseCommand* command) {
     if (!IsRecording()) return false;
     if (mGroupState == kGroupWaiting) {
+        if (mGroupName.empty()) mGroupName = command->GetName();
         mGroupState = kGroupOpening;
         mOpenGroupBegin = new BeginGroupCommand(mGroupName);
         Execute(mOpenGroupBegin);
@@ -215,8 +216,9 @@ void CommandManager::LimitMemory() {
 }
 
 void CommandManager::BeginGroup(const std::string& name) {
-    if (++mGroupDepth != 1) return;
-    mGroupName = name;
+    mGroupStarts.push_back(GetLastNumber());
+    if (++mGroupDepth == 1 || mGroupName.empty()) mGroupName = name;
+    if (mGroupDepth != 1) return;
     // The step begins with its first command: an edit that is refused leaves the history as it is.
     if (!IsRecording()) return;
     mGroupState = kGroupWaiting;
@@ -224,7 +226,9 @@ void CommandManager::BeginGroup(const std::string& name) {
 }
 
 void CommandManager::EndGroup() {
-    if (mGroupDepth == 0 || --mGroupDepth != 0) return;
+    if (mGroupDepth == 0) return;
+    mGroupStarts.pop_back();
+    if (--mGroupDepth != 0) return;
     if (mGroupState == kNoGroup) return;  // nothing was recorded
     RunUpdates();
     BaseCommand* const begin = std::exchange(mOpenGroupBegin, nullptr);
@@ -255,7 +259,8 @@ void CommandManager::EndGroupRenamed(const std::string& name) {
 void CommandManager::Rollback() {
     const EngineHold hold(*mEnsemble);
     const LayoutHold layout;
-    while (!mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside) {
+    const auto isInside = [this] { return !mUndoList.empty() && mUndoList.back()->mGroupMark == BaseCommand::kInside; };
+    while (isInside() && GetLastNumber() > mGroupStarts.back()) {
         BaseCommand* command = mUndoList.back();
         {
             const ChangeScope undoing(mUndoing, true);
@@ -265,7 +270,7 @@ void CommandManager::Rollback() {
         mUndoList.pop_back();
         DiscardCommand(command);
     }
-    if (mPlacesBefore) mPlacesBefore->FindMoved(*mEnsemble->mRoot).PutBack(*mEnsemble->mRoot);
+    if (mPlacesBefore && !isInside()) mPlacesBefore->FindMoved(*mEnsemble->mRoot).PutBack(*mEnsemble->mRoot);
     UpdateLists();
 }
 
@@ -411,7 +416,7 @@ void CommandManager::RunUpdates() {
         }
         app->UpdateSnapshotWindow();
     }
-    if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetSelectedModule());
+    if (updates & BaseCommand::kUpdateMapEditor) app->SetMapEditorModule(app->GetMapEditorModule());
 }
 
 // What has made the document as a file would hold it now; null where that is the state below the oldest command.
@@ -441,6 +446,8 @@ void CommandManager::SetHistoryLimit(int32_t n) {
 
 void CommandManager::ClearHistory() {
     mPlacesBefore = nullptr;
+    mOpenGroupBegin = nullptr;
+    if (mGroupState == kInGroup) mGroupState = kGroupWaiting;  // what is done in it from now on
     Clear(mUndoList);
     Clear(mRedoList);
     mGroupCount = 0;

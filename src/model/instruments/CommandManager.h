@@ -3,6 +3,7 @@
 #include <list>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "model/instruments/BaseCommand.h"
 
@@ -26,10 +27,10 @@ public:
     void Do(BaseCommand& command);
     void Undo(BaseCommand& command);
     void RunPart(std::unique_ptr<BaseCommand> part);  // of the command that runs, which undoes and redoes it
-    void BeginGroup(const std::string& name);
+    void BeginGroup(const std::string& name);         // without a name: that of what comes first in it
     void EndGroup();
     void EndGroupRenamed(const std::string& name);
-    void Rollback();  // undoes what the open group has done
+    void Rollback();  // undoes what the group that was opened last has done
 
     void Undo();
     void Redo();
@@ -84,6 +85,7 @@ private:
     void KeepSettings(const DrivenSettings& settings);
 
     std::shared_ptr<DocumentPlaces> mPlacesBefore;  // of the open step
+    std::vector<int32_t> mGroupStarts;              // the last command before each group that is open
 };
 
 // Runs a command through the manager, or once and unrecorded when there is none.

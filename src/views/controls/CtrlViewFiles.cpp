@@ -77,7 +77,8 @@ bool CtrlView::OnDrop(DragEventData& drag) {
     else if (module.mpRecBuffer)
         isLoaded = module.TapedeckLoadAudioFile(files.front());
     else
-        isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift);
+        RunGroup(*module.mpEnsemble->mCommandManager, "",
+                 [&] { isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift); });
     if (isLoaded) module.RefreshPanelViews(kRefreshAll);
     return true;
 }

@@ -1,5 +1,6 @@
 // An instrument's menu, and what can be dropped on it.
 #include "model/DocumentHost.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/instruments/TInstr.h"
 #include "model/records/CtrlViewDataCommands.h"
@@ -131,12 +132,13 @@ bool InstrView::OnDragOver(DragEventData& drag) {
 
 bool InstrView::OnDrop(DragEventData& drag) {
     const DragDropFileNameData* files = GetMacroFiles(drag);
-    for (const int32_t command : GetInsertCommands(drag))
-        GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
-    if (!files) return drag.type == GetModuleDragType() || KalvoroViewContainerControl::OnDrop(drag);
-    int32_t position = 0;
-    ZA::GP::FileName file;
-    while (files->NextOfKind(GetProgramFileKind(kMacroKind), position, file))
-        GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    if (!files && drag.type != GetModuleDragType()) return KalvoroViewContainerControl::OnDrop(drag);
+    RunGroup(*mpModule->mpEnsemble->mCommandManager, "", [&] {
+        for (const int32_t command : GetInsertCommands(drag))
+            GetViewHost().InsertModule(command, mpModule, ViewHost::kOnPanel);
+        ZA::GP::FileName file;
+        for (int32_t position = 0; files && files->NextOfKind(GetProgramFileKind(kMacroKind), position, file);)
+            GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    });
     return true;
 }

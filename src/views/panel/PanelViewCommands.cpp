@@ -243,9 +243,10 @@ bool PanelView::HandleFiles(int event, DragEventData& drag) {
         GetViewHost().OpenFile(file);
         return true;
     }
-    position = 0;
-    while (files->NextOfKind(instruments, position, file))
-        GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    RunGroup(*mpModule->mpEnsemble->mCommandManager, "", [&] {
+        for (position = 0; files->NextOfKind(instruments, position, file);)
+            GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kOnPanel);
+    });
     return true;
 }
 

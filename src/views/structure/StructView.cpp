@@ -9,6 +9,7 @@
 #include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/graph/Wire.h"
+#include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/records/ModViewData.h"
 #include "tools/Scopes.h"
@@ -176,11 +177,14 @@ bool StructView::OnDrop(const DragEventData& drag) {
     if (!Accepts(drag)) return false;
     if (const PortView* dragged = DragDropWireData::GetSource(drag)) {
         if (const TInPort* input = dragged->GetInPort()) RequestWireDeletion(input->mpWire);
-    } else if (drag.type == GetModuleDragType()) {
-        for (const int32_t command : static_cast<const DragDropModuleData*>(drag.payload)->commands)
-            GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
+        return true;
     }
-    for (const ZA::GP::FileName& file : GetDroppedFiles(drag))
-        GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kInStructure);
+    RunGroup(*mpModule->mpEnsemble->mCommandManager, "", [&] {
+        if (drag.type == GetModuleDragType())
+            for (const int32_t command : static_cast<const DragDropModuleData*>(drag.payload)->commands)
+                GetViewHost().InsertModule(command, mpModule, ViewHost::kInStructure);
+        for (const ZA::GP::FileName& file : GetDroppedFiles(drag))
+            GetViewHost().OpenIntoStructure(file, mpModule, ViewHost::kInStructure);
+    });
     return true;
 }

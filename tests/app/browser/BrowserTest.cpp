@@ -260,10 +260,14 @@ TEST_F(BrowserThreads, InsertsInstrumentsByDoubleClickAndByDrag) {
     program->Tick();
     EXPECT_EQ(program->Root()->mNumChildren, before + 2);
     const std::string lead = folder.native + "/Ensembles/Lead.ism";
-    program->display.DropFiles(Cell(0) + TPoint{400, 0}, {lead, lead});
+    EXPECT_EQ(program->LastMessage(), "");
+    folder.Write("Ensembles/torn.ism", "?");
+    program->display.DropFiles(Cell(0) + TPoint{400, 0}, {lead, folder.native + "/Ensembles/torn.ism", lead});
     program->Tick();
     EXPECT_EQ(program->Root()->mNumChildren, before + 4);
-    EXPECT_EQ(program->LastMessage(), "");
+    EXPECT_NE(program->LastMessage(), "");
+    program->Choose(Command::kUndo);
+    EXPECT_EQ(program->Root()->mNumChildren, before + 2) << "They came together.";
 }
 
 TEST_F(BrowserThreads, ShowsAndLoadsSnapshotFiles) {

@@ -78,6 +78,32 @@ TEST_F(History, AGroupIsOneStepWithTheOuterName) {
     EXPECT_FALSE(manager.CanRedo());
 }
 
+// Files that are dropped together: one of them may be damaged, and the user may be asked something that ends the
+// history.
+TEST_F(History, AGroupOfGroupsKeepsWhatHasSucceeded) {
+    const MessageBoxes boxes({0});
+    RunGroup(manager, "", [&] {
+        RunGroup(manager, "First", [&] { Do('a'); });
+        EXPECT_FALSE(RunGroup(manager, "Second", [&] { Do('b'), Do('c', true); }));
+        RunGroup(manager, "Third", [&] { Do('d'); });
+    });
+    EXPECT_EQ(text, "ad");
+    EXPECT_EQ(manager.GetUndoName(), "First");
+    manager.Undo();
+    EXPECT_EQ(text, "");
+    manager.Redo();
+    EXPECT_EQ(text, "ad");
+
+    RunGroup(manager, "Group", [&] {
+        Do('e');
+        manager.ClearHistory();
+        Do('f');
+    });
+    manager.Undo();
+    EXPECT_EQ(text, "ade");
+    EXPECT_FALSE(manager.CanUndo());
+}
+
 TEST_F(History, AFailureLeavesNothingBehind) {
     MessageBoxes boxes({0, 0});
     Do('a');
