@@ -161,7 +161,10 @@ TEST_F(PanelWindowThreads, WhatChangesThePanelLeavesItsSet) {
              for (int32_t i = 0; i < lead->mNumChildren; ++i) lead->mppChild[i]->Select();
              program.Key(platform::kLeft);
          }},
-        {"by undo of what has moved it", [&] { program.Choose(Command::kUndo); }},
+        {"by undo of what has moved it",
+         [&] {
+             for (int32_t i = 0; i < 2; ++i) program.Choose(Command::kUndo);
+         }},
     };
     for (const auto& [name, change] : changes) {
         SCOPED_TRACE(name);
@@ -230,6 +233,19 @@ TEST_F(PanelWindowThreads, OpensWhereInstrumentsStood) {
     program.App().OpenDocument(folder.Path("Lead.ens"));
     program.Tick();
     EXPECT_EQ(Record(Lead()).mpView->GetRect(), before);
+}
+
+TEST_F(PanelWindowThreads, UndoGivesBackThePlacesThatTheAutomaticLayoutHasTaken) {
+    program.App().InsertModule(Command::Insert(ModuleType::kInstrument), program.Root(), ViewHost::kOnPanel);
+    program.Choose(Command::kToggleAutomaticLayout);
+    program.Drag(Header(Lead()), Header(Lead()) + TPoint{300, 200});
+    const TRect place = Record(Lead()).mpView->GetRect();
+    for (int32_t i = 0; i < 2; ++i) program.Choose(Command::kToggleAutomaticLayout);
+    ASSERT_NE(Record(Lead()).mpView->GetRect(), place);
+    for (int32_t i = 0; i < 2; ++i) program.Choose(Command::kUndo);
+    EXPECT_EQ(Record(Lead()).mpView->GetRect(), place);
+    program.Choose(Command::kRedo);
+    EXPECT_TRUE(program.Document().IsAutomaticLayout());
 }
 
 TEST_F(PanelWindowThreads, InnerInstrumentsComeAndGoWithTheOuterOne) {
@@ -326,6 +342,7 @@ TEST_F(PanelWindowThreads, ADraggedInstrumentStaysWhenAnEarlierStepIsUndone) {
     EXPECT_EQ(getRows(), (Rows{{{0, 0}, first}, {{1, 0}, lead}, {{2, 0}, second}})) << "in a row of its own again";
 
     program.Choose(Command::kToggleAutomaticLayout);
+    insert();
     program.Drag(Header(lead), Header(lead) + TPoint{80, 60});
     const TPoint place = Record(lead).mRect.GetTopLeft();
     for (const int32_t command : {Command::kUndo, Command::kRedo, Command::kUndo}) {

@@ -172,7 +172,9 @@ void TKalvoro::ToggleProtection() {
     RefreshProperties(mpEnsemble->mRoot);
 }
 
-void TKalvoro::ToggleAutomaticLayout() { AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()).Do(); }
+void TKalvoro::ToggleAutomaticLayout() {
+    mpEnsemble->mCommandManager->Execute(new AutomaticLayoutCommand(mpEnsemble, !mpEnsemble->IsAutomaticLayout()));
+}
 
 void TKalvoro::ToggleExternalSync() {
     AudioEngine& engine = *mpEnsemble->mAudioEngine;

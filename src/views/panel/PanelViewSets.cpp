@@ -1,11 +1,11 @@
 // Panel sets: the layout of the whole panel, kept and shown again.
 #include <algorithm>
 
+#include "model/graph/SendTerminalCommands.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/PanelsetStore.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/SrcVarConnection.h"
-#include "views/ViewHost.h"
 #include "views/panel/InstrView.h"
 #include "views/panel/PanelView.h"
 
@@ -44,7 +44,7 @@ void PanelView::ApplyEntry(TSModul* instrument, const PanelsetEntry* entry) {
 }
 
 void PanelView::ApplyPanelset(const Panelset& set) {
-    if (set.automaticLayout != IsAutomatic()) GetViewHost().ToggleAutomaticLayout();
+    if (set.automaticLayout != IsAutomatic()) AutomaticLayoutCommand(mpModule->mpEnsemble, !IsAutomatic()).Do();
     mNoSnap = true;  // they come back where they stood
     ++mNesting;      // places count once all instruments have theirs
     const std::vector<TSModul*> instruments = GetInstruments(mpModule);

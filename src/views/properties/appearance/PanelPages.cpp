@@ -190,10 +190,10 @@ const PageTable kPages{
       BindButton(kChooseColour, [](PropertiesForm& page) { ChooseColour(page, 0); }),
       {{kScheme}, {}, ApplyScheme},
       kPanelsetSwitch,
-      WithoutUndo(BindSwitch(
-          kAutomaticLayout,
-          DirectSetting([](TSModul& module) { return module.mpEnsemble->IsAutomaticLayout(); },
-                        [](TSModul& module, bool on) { AutomaticLayoutCommand(module.mpEnsemble, on).Do(); })))}},
+      BindSwitch(kAutomaticLayout,
+                 CommandSetting(
+                     [](TSModul& module) { return module.mpEnsemble->IsAutomaticLayout(); },
+                     [](TSModul* module, bool on) { return new AutomaticLayoutCommand(module->mpEnsemble, on); }))}},
 };
 
 }  // namespace InstrumentLookPage
