@@ -79,9 +79,11 @@ TEnsemble::TEnsemble(DocumentHost* app) : mApp(app) {
     bool oldSpacebar = false;
     GlobalSettings().ReadBool("OldSpacebarBehaviour", false, oldSpacebar);
     mOldSpacebarBehaviour = oldSpacebar;
-    int32_t undoMax = 100;
-    GlobalSettings().ReadInt("UndoSteps", 100, undoMax);
-    mCommandManager->SetHistoryLimit(std::max(undoMax, 1));
+    // Programs that kept 20 steps by themselves have left that number under the old name.
+    int32_t formerSteps = 20, steps = 100;
+    GlobalSettings().ReadInt("UndoMax", 20, formerSteps);
+    GlobalSettings().ReadInt("UndoSteps", formerSteps == 20 ? 100 : formerSteps, steps);
+    mCommandManager->SetHistoryLimit(std::max(steps, 1));
     StartIdleTimer(kIdlePeriod);
 }
 
