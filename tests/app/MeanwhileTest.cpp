@@ -233,13 +233,12 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
             {"a core macro is dragged into a core cell",
              [=, this] { return ShowStructure(cell), FromBrowser("Busy.kcm", kFree); }},
             {"a sound is dragged onto a sampler",
-             [this] { return FromBrowser("Busy.wav", Find(instrument->FindByType(ModuleType::kSamplerLoop))); }, false},
+             [this] { return FromBrowser("Busy.wav", Find(instrument->FindByType(ModuleType::kSamplerLoop))); }},
             {"a sound is dragged into a map",
              [this] {
                  App().ShowMapEditor(instrument->FindByType(ModuleType::kSamplerLoop));
                  return FromBrowser("Busy.wav", Find(FindControl(FormId::kMapList, ListMappingForm::kList)));
-             },
-             false},
+             }},
         };
     }
 

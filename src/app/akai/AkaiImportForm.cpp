@@ -205,6 +205,7 @@ void AkaiImportForm::Import(TAkaiProgram& program) {
     mMap.BeginEdit();
     mMap.Exchange(gathered);
     mMap.EndEdit("Import Akai Program");
+    app->SetMapEditorModule(mMap.owner);
     app->RefreshProperties(mMap.owner);
     const int32_t count = mMap.GetCount();
     SetStatus(program.GetName() + " is loaded: " + std::to_string(count) + (count == 1 ? " zone." : " zones."));

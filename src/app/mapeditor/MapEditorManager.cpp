@@ -142,7 +142,8 @@ void MapEditorManager::SetModule(TSModul* module) {
     if (!mForms || (module && (!IsOpen() || !module->IsSampler() || module->mType == ModuleType::kSampleLookup)))
         return;
     if (module != mpModule) {
-        DropKeyboardCapture();  // what was typed counts for the one that goes
+        ReleaseCaptureForm();  // what was dragged or typed counts for the one that goes
+        DropKeyboardCapture();
         GetPreview().UnloadModuleSample();
         mpModule = module;
     }

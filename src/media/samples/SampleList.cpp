@@ -14,21 +14,24 @@ static std::string GetKey(const ZA::GP::FileName& name) {
 
 void SampleList::LearnPath(TAudioFileBuf* sample) { mByPath[GetKey(sample->fileName)].push_back(sample); }
 
-bool SampleList::ForgetPath(TAudioFileBuf* sample) {
+void SampleList::ForgetPath(TAudioFileBuf* sample) {
     const auto group = mByPath.find(GetKey(sample->fileName));
-    if (group == mByPath.end() || !std::erase(group->second, sample)) return false;
+    std::erase(group->second, sample);
     if (group->second.empty()) mByPath.erase(group);
-    return true;
 }
 
 void SampleList::Add(TAudioFileBuf* sample) {
     mAll.push_back(sample);
+    sample->isListed = true;
     LearnPath(sample);
 }
 
 // Those that go together mostly came together, the last of all.
 void SampleList::Remove(TAudioFileBuf* sample) {
-    if (ForgetPath(sample)) mAll.erase(std::find(mAll.rbegin(), mAll.rend(), sample).base() - 1);
+    if (!sample->isListed) return;
+    ForgetPath(sample);
+    sample->isListed = false;
+    mAll.erase(std::find(mAll.rbegin(), mAll.rend(), sample).base() - 1);
 }
 
 TAudioFileBuf* SampleList::Find(const ZA::GP::FileName& name, bool withData) const {

@@ -15,7 +15,7 @@ class SampleList {
 public:
     void Add(TAudioFileBuf* sample);
     void Remove(TAudioFileBuf* sample);
-    bool ForgetPath(TAudioFileBuf* sample);  // before it changes; false when the sample isn't listed
+    void ForgetPath(TAudioFileBuf* sample);  // before it changes
     void LearnPath(TAudioFileBuf* sample);
 
     TAudioFileBuf* Find(const ZA::GP::FileName& name, bool withData) const;  // the first

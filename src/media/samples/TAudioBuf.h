@@ -56,7 +56,7 @@ public:
     // As embedded in documents and in sound files. A damaged form throws std::logic_error and leaves no data.
     void Read(TInOut& in);
     void Write(TInOut& out) const;
-    int32_t GetStoredSize() const { return 24 + BytesPerSample() * length * channelCount; }
+    int64_t GetStoredSize() const { return 24 + int64_t{BytesPerSample()} * length * channelCount; }
 
 private:
     uint8_t* NewBlock(int32_t frames) const;

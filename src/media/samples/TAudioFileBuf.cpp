@@ -65,7 +65,7 @@ TAudioFileBuf* TAudioFileBuf::FindShared(const ZA::GP::FileName& name, const TEn
 }
 
 void TAudioFileBuf::SetFileName(const ZA::GP::FileName& name) {
-    const bool isListed = mEnsemble && mEnsemble->mSampleBuffers.ForgetPath(this);
+    if (isListed) mEnsemble->mSampleBuffers.ForgetPath(this);
     mFileName = name;
     if (isListed) mEnsemble->mSampleBuffers.LearnPath(this);
 }
@@ -111,18 +111,16 @@ bool TAudioFileBuf::IsUsed() const {
 }
 
 void TAudioFileBuf::ListIfUsed() {
-    if (!mEnsemble) return;
+    if (!mEnsemble || IsUsed() == isListed) return;
     SampleList& list = mEnsemble->mSampleBuffers;
-    if (!IsUsed()) return list.Remove(this);
-    if (std::ranges::find(list, this) != list.end()) return;
-    if (FindNamed(mFileName, mEnsemble)) TakeFreeName();
+    if (isListed) return list.Remove(this);
+    // Its file may have been loaded again meanwhile, and have other data now.
+    const TAudioFileBuf* const other = location == kNoData ? nullptr : FindNamed(mFileName, mEnsemble);
+    if (other && !HoldsSame(*other->buffer)) TakeFreeName();
     list.Add(this);
 }
 
-int64_t TAudioFileBuf::GetSizeInHistory() const {
-    const int64_t size = int64_t{buffer->length} * buffer->channelCount * sizeof(float);
-    return IsUsed() ? 0 : size / std::ssize(clients);
-}
+int64_t TAudioFileBuf::GetSizeInHistory() const { return isListed ? 0 : buffer->GetStoredSize() / std::ssize(clients); }
 
 // ---- Loading
 
@@ -239,20 +237,18 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
     return buffer;
 }
 
-void TAudioFileBuf::LoadData(const TAudioFileMap* map) {
+TAudioFileBuf::Data TAudioFileBuf::LoadData(const TAudioFileMap* map) {
     try {
-        if (GetFileState() != kGone) {
-            Install(LoadSoundFile(fileName, kInOwnFile));
-        } else if (HasTemporaryCopy() && mTemporaryName.Exists()) {
+        if (GetFileState() != kGone) return Install(LoadSoundFile(fileName, kInOwnFile));
+        if (HasTemporaryCopy() && mTemporaryName.Exists()) {
             loadState = kNotFound;
-            Install(LoadSoundFile(mTemporaryName, kInTemporaryCopy));
+            Data former = Install(LoadSoundFile(mTemporaryName, kInTemporaryCopy));
             loadState = kNotFound;  // the copy is all there is
-        } else if (map && map->fileName.Exists()) {
-            Install(LoadFromMapFile(*map));
-        } else {
-            loadState = kNotFound;
-            ThrowError("Couldn't load Audio Data from file!");
+            return former;
         }
+        if (map && map->fileName.Exists()) return Install(LoadFromMapFile(*map));
+        loadState = kNotFound;
+        ThrowError("Couldn't load Audio Data from file!");
     } catch (const std::bad_alloc&) {
         loadState = kOutOfMemory;
         throw;
@@ -316,20 +312,21 @@ void TAudioFileBuf::TakeData(std::unique_ptr<TAudioBuf> samples, Location from) 
 }
 
 // The audio thread goes on with the old sample until everything that belongs to the new one is in place.
-void TAudioFileBuf::Install(Data data) {
+TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
     ClampLoop(data.loop);
     if (data.loop != *this || !HoldsSame(*data.buffer)) ++dataVersion;
     {
         const MediaLock lock(mEnsemble);
         buffer.swap(data.buffer);
         mAnalysis.swap(data.analysis);
-        static_cast<SampleLoop&>(*this) = data.loop;
-        mFileBits = data.bits;
-        mSource = std::move(data.source);
-        location = data.location;
+        std::swap<SampleLoop>(*this, data.loop);
+        std::swap(mFileBits, data.bits);
+        std::swap(mSource, data.source);
+        std::swap(location, data.location);
         loadState = kLoaded;
         for (TAudioFileMapEntry* client : clients) {
-            if (client->sample != this) continue;  // still being read
+            if (client->sample != this) continue;            // still being read
+            if (mEnsemble && !client->map->owner) continue;  // the history's are as they were
             client->UpdatePitchFactor();
             client->UpdateBeatSteps();
             client->ClampLoopToSample();
@@ -337,6 +334,7 @@ void TAudioFileBuf::Install(Data data) {
         }
     }
     UpdateClients();
+    return data;
 }
 
 void TAudioFileBuf::UpdateClients() {
@@ -346,10 +344,10 @@ void TAudioFileBuf::UpdateClients() {
     }
 }
 
-void TAudioFileBuf::Reload(const TAudioFileMap* map) {
-    const bool hadAnalysis = HasAnalysis();
-    LoadData(map);
-    if (hadAnalysis && !HasAnalysis()) ComputeAnalysis();
+TAudioFileBuf::Data TAudioFileBuf::Reload(const TAudioFileMap* map) {
+    Data former = LoadData(map);
+    if (former.analysis && !HasAnalysis()) ComputeAnalysis();
+    return former;
 }
 
 void TAudioFileBuf::SetLoop(int32_t start, int32_t length) {
@@ -380,7 +378,8 @@ void TAudioFileBuf::OfferToKeepAnalysis() {
     if (location != kInOwnFile || GetFileState() != kSame || mFileBits != 16 || clients.empty() || !mEnsemble ||
         mEnsemble->mApp->IsQuiet())
         return;
-    TAudioFileMap& map = *clients.front()->map;
+    const auto user = std::ranges::find_if(clients, [](const auto* client) { return client->map->owner; });
+    TAudioFileMap& map = *(user == clients.end() ? clients.front() : *user)->map;
     if (map.keepsAnalysis == TAudioFileMap::kNotAsked) {
         const bool isWanted = ConfirmLoss(
             "Your sound has been analysed. Analysis data can be saved into AIFF or WAV files by overwriting the "

@@ -35,6 +35,21 @@ public:
 
     static constexpr int32_t kMargin = 4;  // of every buffer
 
+    // The file that the data were read from, as it was then.
+    struct Source {
+        std::string path;
+        platform::FileInfo file;
+        static Source Of(const ZA::GP::FileName& name);
+    };
+    struct Data {
+        std::unique_ptr<TAudioBuf> buffer;
+        std::unique_ptr<TAudioAnalysis> analysis;
+        SampleLoop loop;
+        Location location = kNoData;
+        int32_t bits = 32;  // of the file
+        Source source = {};
+    };
+
     // Found, or made without data. A null client gets a buffer of its own, and deletes it.
     static TAudioFileBuf* GetOrCreate(TAudioFileMapEntry* client, const ZA::GP::FileName& name, TEnsemble* ensemble);
     // The same, with the data of the file. What goes wrong stands in the load state.
@@ -58,6 +73,7 @@ public:
     Location location = kNoData;
     bool isProblemPending = false;  // not yet reported
     bool isAnalysisWanted = false;  // once the file is found
+    bool isListed = false;          // among the ensemble's samples
     int32_t dataVersion = 0;        // another one for other data
     std::vector<TAudioFileMapEntry*> clients;
 
@@ -68,9 +84,10 @@ public:
     int64_t GetSizeInHistory() const;  // a client's share
 
     // From its file, else from the copy made for the sample editor, else from the map file. Throws std::logic_error;
-    // the old data stay then. Brings all clients up to date.
-    void LoadData(const TAudioFileMap* map = nullptr);
-    void Reload(const TAudioFileMap* map = nullptr);  // and analyses it again, if it was
+    // the old data stay then.
+    Data LoadData(const TAudioFileMap* map = nullptr);
+    Data Reload(const TAudioFileMap* map = nullptr);  // and analyses it again, if it was
+    Data Install(Data data);                          // brings all clients up to date, and answers what was there
     FileState GetFileState() const;
     bool IsInFile() const;  // so that its name is enough to find the data again
     bool HoldsSame(const TAudioBuf& samples) const;
@@ -98,21 +115,6 @@ public:
     void StoreWithModules(const TSModul* ancestor);
 
 private:
-    // The file that the data were read from, as it was then.
-    struct Source {
-        std::string path;
-        platform::FileInfo file;
-        static Source Of(const ZA::GP::FileName& name);
-    };
-    struct Data {
-        std::unique_ptr<TAudioBuf> buffer;
-        std::unique_ptr<TAudioAnalysis> analysis;
-        SampleLoop loop;
-        Location location;
-        int32_t bits = 32;  // of the file
-        Source source = {};
-    };
-
     TAudioFileBuf(const ZA::GP::FileName& name, TEnsemble* ensemble);
 
     bool IsUsed() const;  // by a module, also by a deleted one
@@ -121,7 +123,6 @@ private:
     bool IsInMapFile(const TAudioFileMap& map) const;  // as the map remembers it
     static Data ReadData(TInOut& in, Location from, const SampleLoop& loop = {});
     void TakeFreeName();
-    void Install(Data data);
     void UpdateClients();
     void OfferToKeepAnalysis();
     bool HasTemporaryCopy() const { return mTemporaryName.GetType() == ZA::GP::FileName::kFile; }

@@ -13,7 +13,6 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
-#include "tools/MemoryFile.h"
 #include "tools/Scopes.h"
 #include "tools/TFile.h"
 #include "tools/TMessageText.h"
@@ -234,23 +233,29 @@ bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {
         ChooseKeys(*entry);
         if (!ignoreRootKey) entry->rootKey = std::clamp(entry->sample->baseNote, 0, kLastKey);
         AddEntry(std::move(entry));
+        EndEdit("Load Samples");
     }
-    EndEdit("Load Samples");
     modified = false;
     RefreshEditor();
     return true;
 }
 
-// Every sample once, however many zones share it, and one message for all that fail.
+using SampleData = std::pair<TAudioFileBuf*, TAudioFileBuf::Data>;
+
+// Every sample once, however many zones share it, and one message for all that fail. Answers what has changed, as it
+// was before.
 template <class Test>
-static void ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
+static std::vector<SampleData> ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
+    std::vector<SampleData> changed;
     std::set<const TAudioFileBuf*> seen;
     std::string names, reason;
     int32_t failed = 0;
     for (const auto& entry : map.entries) {
         if (!isMeant(*entry) || !seen.insert(entry->sample).second) continue;
         try {
-            entry->sample->Reload(&map);
+            const int32_t version = entry->sample->dataVersion;
+            TAudioFileBuf::Data former = entry->sample->Reload(&map);
+            if (entry->sample->dataVersion != version) changed.emplace_back(entry->sample, std::move(former));
         } catch (const std::exception& error) {
             if (failed++) continue;
             reason = error.what();
@@ -259,6 +264,7 @@ static void ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
     }
     if (failed > 1) reason += "\n" + names + " and " + std::to_string(failed - 1) + " more";
     if (failed) ShowTextMessageOk("Reloading failed!\n" + reason);
+    return changed;
 }
 
 // The old zones play on until the new ones are whole.
@@ -292,6 +298,7 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     loaded->fileName = name;
     BeginEdit();
     Exchange(*loaded);
+    EndEdit("Load Samples");
     if (owner) ReportSampleLoadProblems(*GetEnsemble(), name.GetFolder());
 }
 
@@ -309,15 +316,7 @@ void TAudioFileMap::SaveFile(const ZA::GP::FileName& name) {
         throw;
     }
     modified = false;
-}
-
-void TAudioFileMap::ReloadSamples(bool selectedOnly) {
-    ForgetAnswers();
-    const std::string before = DescribeSaved();
-    ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
-    if (DescribeSaved() == before) return;
-    modified = true;
-    if (owner) GetEnsemble()->MarkChanged();  // no file has what was there
+    ++numSaved;
 }
 
 void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
@@ -339,18 +338,39 @@ void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
 
 namespace {
 
-// Holds the zones as they are on its other side. Those belong to no module, and only keep their samples.
+// Holds the zones as they are on its other side, but for those at both ends of the list that are the same there. They
+// belong to no module, and only keep their samples.
 class SampleMapCommand : public BaseCommand {
 public:
     SampleMapCommand(const char* name, TAudioFileMap& map, std::unique_ptr<TAudioFileMap> other)
-        : BaseCommand(name), mMap(map), mOther(std::move(other)) {}
+        : BaseCommand(name, kUpdateProperties | kUpdateMapEditor),
+          mMap(map),
+          mOther(std::move(other)),
+          mNumSaved(map.numSaved),
+          mRenames(!(mMap.fileName == mOther->fileName)) {
+        auto& zones = mOther->entries;
+        const auto isSame = [](const auto& a, const auto& b) {
+            return a->sample == b->sample && a->selected == b->selected && static_cast<ZoneSettings&>(*a) == *b;
+        };
+        mFirst = std::ranges::mismatch(zones, map.entries, isSame).in1 - zones.begin();
+        mLast = std::mismatch(zones.rbegin(), zones.rend() - mFirst, map.entries.rbegin(), map.entries.rend() - mFirst,
+                              isSame)
+                    .first -
+                zones.rbegin();
+        zones.erase(zones.end() - mLast, zones.end());
+        zones.erase(zones.begin(), zones.begin() + mFirst);
+    }
     void Do() override {
-        mMap.EndEdit("");  // nothing is recorded now
-        mMap.Exchange(*mOther);
+        mMap.EndEdit("");                                 // nothing is recorded now
+        if (!mRenames) mOther->fileName = mMap.fileName;  // it may have been saved since
+        const bool isModified = mMap.modified;
+        mMap.Exchange(*mOther, mFirst, mLast);
+        mMap.modified = mOther->modified || std::exchange(mNumSaved, mMap.numSaved) != mMap.numSaved;
+        mOther->modified = isModified;
     }
     void Undo() override { Do(); }
     int64_t GetSize() const override {
-        int64_t size = 0;
+        int64_t size = sizeof *mOther;
         for (const auto& zone : mOther->entries) size += sizeof *zone + zone->sample->GetSizeInHistory();
         return size;
     }
@@ -358,6 +378,31 @@ public:
 private:
     TAudioFileMap& mMap;
     std::unique_ptr<TAudioFileMap> mOther;
+    int32_t mNumSaved;
+    bool mRenames;
+    int64_t mFirst, mLast;  // so many stay
+};
+
+// Holds what samples have on its other side, and zones that keep those samples.
+class SampleDataCommand : public BaseCommand {
+public:
+    SampleDataCommand(std::vector<SampleData> samples, std::unique_ptr<TAudioFileMap> keeper)
+        : BaseCommand("Update Samples", kUpdateProperties | kUpdateMapEditor),
+          mSamples(std::move(samples)),
+          mKeeper(std::move(keeper)) {}
+    void Do() override {
+        for (auto& [sample, data] : mSamples) data = sample->Install(std::move(data));
+    }
+    void Undo() override { Do(); }
+    int64_t GetSize() const override {
+        int64_t size = 0;
+        for (const auto& [sample, data] : mSamples) size += data.buffer->GetStoredSize();
+        return size;
+    }
+
+private:
+    std::vector<SampleData> mSamples;
+    std::unique_ptr<TAudioFileMap> mKeeper;
 };
 
 }  // namespace
@@ -365,13 +410,21 @@ private:
 std::unique_ptr<TAudioFileMap> TAudioFileMap::Copy() const {
     auto copy = std::make_unique<TAudioFileMap>(nullptr, mPhaseAlignDefault);
     static_cast<MapSettings&>(*copy) = *this;
+    copy->modified = modified;
     for (const auto& entry : entries) {
         auto& zone = *copy->entries.emplace_back(std::make_unique<TAudioFileMapEntry>(copy.get()));
         static_cast<ZoneSettings&>(zone) = *entry;
+        static_cast<ZoneView&>(zone) = *entry;
         zone.sample = entry->sample;
         zone.sample->AddClient(&zone);
     }
     return copy;
+}
+
+static void ListUsedSamples(const TAudioFileMap& map) {
+    std::set<TAudioFileBuf*> samples;  // many zones may share one
+    for (const auto& zone : map.entries) samples.insert(zone->sample);
+    for (TAudioFileBuf* sample : samples) sample->ListIfUsed();
 }
 
 void TAudioFileMap::BeginEdit() {
@@ -380,49 +433,69 @@ void TAudioFileMap::BeginEdit() {
 
 void TAudioFileMap::EndEdit(const char* step) {
     auto before = std::exchange(mBefore, nullptr);
-    if (!before || before->DescribeSaved() == DescribeSaved()) return;
+    const auto isSame = [](const auto& a, const auto& b) {
+        return a->sample == b->sample && static_cast<ZoneSettings&>(*a) == *b;
+    };
+    if (!before || (before->fileName == fileName && before->mIsMono == mIsMono && before->mSettings == mSettings &&
+                    std::ranges::equal(before->entries, entries, isSame)))
+        return;
     modified = true;
-    for (const auto& zone : before->entries) zone->sample->ListIfUsed();
+    ListUsedSamples(*before);
     if (owner) GetEnsemble()->mCommandManager->Register(new SampleMapCommand(step, *this, std::move(before)));
 }
 
 // What plays goes on at the same place of the sample that its key has now.
-void TAudioFileMap::Exchange(TAudioFileMap& other) {
+void TAudioFileMap::Exchange(TAudioFileMap& other, int64_t firstToStay, int64_t lastToStay) {
     if (owner && GetEnsemble()->mPreviewDeck) GetEnsemble()->mPreviewDeck->StopIfPlayingModule(owner);
     modified = true;
     {
         const MediaLock lock(GetEnsemble());
-        entries.swap(other.entries);
+        const auto first = entries.begin() + firstToStay, last = entries.end() - lastToStay;
+        std::vector<std::unique_ptr<TAudioFileMapEntry>> leaving(std::make_move_iterator(first),
+                                                                 std::make_move_iterator(last));
+        entries.insert(entries.erase(first, last), std::make_move_iterator(other.entries.begin()),
+                       std::make_move_iterator(other.entries.end()));
+        other.entries = std::move(leaving);
         std::swap<MapSettings>(*this, other);
-        for (TAudioFileMap* map : {this, &other})
-            for (const auto& entry : map->entries) entry->map = map;
+        for (const auto& zone : other.entries) zone->map = &other;
+        for (const auto& zone : entries) {
+            if (std::exchange(zone->map, this) == this) continue;
+            zone->UpdatePitchFactor();
+            zone->UpdateBeatSteps();
+            zone->ClampLoopToSample();
+        }
         RebuildGrid();
-        other.RebuildGrid();
-        for (const auto& entry : entries) entry->UpdatePitchFactor();
         if (owner) owner->SampleMapChanged(false);
     }
-    for (const TAudioFileMap* map : {&other, this})
-        for (const auto& entry : map->entries) entry->sample->ListIfUsed();
+    other.RebuildGrid();
+    ListUsedSamples(other);
+    ListUsedSamples(*this);
     NotifyOwnerModule();
-    RefreshEditor();
+}
+
+void TAudioFileMap::ReloadSamples(bool selectedOnly) {
+    ForgetAnswers();
+    std::set<TAudioFileMap*> maps;  // a sample that is shorter now shortens the loops of all its zones
+    for (const auto& entry : entries)
+        for (const TAudioFileMapEntry* zone : entry->sample->clients)
+            if (const TSModul* user = zone->map->owner; user && user->mpParent->IndexOfChild(user) >= 0)
+                maps.insert(zone->map);
+    for (TAudioFileMap* map : maps) map->BeginEdit();
+    std::vector<SampleData> changed =
+        ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
+    const auto wasMissing = [](const SampleData& sample) { return sample.second.location == TAudioFileBuf::kNoData; };
+    const bool isFound = std::erase_if(changed, wasMissing);  // nobody wants that back
+    if (!owner) return;
+    if (isFound) GetEnsemble()->MarkChanged();
+    RunGroup(*GetEnsemble()->mCommandManager, "Update Samples", [&] {
+        for (TAudioFileMap* map : maps) map->EndEdit("");
+        if (changed.empty()) return;
+        modified = true;
+        GetEnsemble()->mCommandManager->Register(new SampleDataCommand(std::move(changed), Copy()));
+    });
 }
 
 // ---- Edits of all zones
-
-std::string TAudioFileMap::DescribeSaved() const {
-    MemoryFile saved;
-    saved.Create(MemoryFile::kReadWrite, 1 << 12, 1);
-    Write(saved, false);
-    // A sample may also be saved for another sampler that plays it.
-    const auto isStored = [](const TAudioFileMapEntry* zone) {
-        return zone->map->owner && zone->map->owner->mOptionBits & TSModul::kStoreSamples;
-    };
-    for (const auto& entry : entries)
-        if (entry->sample->location != TAudioFileBuf::kInOwnFile ||
-            std::ranges::any_of(entry->sample->clients, isStored))
-            saved.WriteInt32(entry->sample->dataVersion);
-    return {reinterpret_cast<const char*>(saved.GetBuffer()), static_cast<size_t>(saved.Tell())};
-}
 
 void TAudioFileMap::SpreadOverKeys(int32_t startKey) {
     if (entries.empty()) return;

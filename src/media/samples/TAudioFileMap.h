@@ -43,6 +43,7 @@ public:
     std::vector<std::unique_ptr<TAudioFileMapEntry>> entries;
     std::atomic<int32_t> lastPlayed = 0;  // the position of the zone whose sound started last
     bool modified = false;
+    int32_t numSaved = 0;  // times, to a map file
     enum Answer : int8_t { kNotAsked, kYes, kNo };
     Answer keepsAnalysis = kNotAsked;  // the user's answer holds for all sounds of one drop or command
 
@@ -64,8 +65,9 @@ public:
     TAudioFileMapEntry* AddSampleFileAt(const ZA::GP::FileName& name, int32_t lowKey, int32_t highKey,
                                         int32_t lowVelocity, int32_t highVelocity, int32_t rootKey);
     TAudioFileMapEntry* AddEntry(std::unique_ptr<TAudioFileMapEntry> entry);
-    void Exchange(TAudioFileMap& other);  // the zones, and what a map's file sets
-    bool ConfirmDiscard() const;          // asks when there are changes to lose
+    // The zones, and what a map's file sets. Its own first and last ones may stay.
+    void Exchange(TAudioFileMap& other, int64_t firstToStay = 0, int64_t lastToStay = 0);
+    bool ConfirmDiscard() const;  // asks when there are changes to lose
     void RemoveSamples(bool selectedOnly);
     void Clear();
     // A map file or a single sound file takes the place of everything. False, or std::logic_error for a damaged map:
@@ -108,7 +110,6 @@ private:
     void LoadMapFile(const ZA::GP::FileName& name);
     void RefreshEditor();
     std::unique_ptr<TAudioFileMap> Copy() const;
-    std::string DescribeSaved() const;
     Header ReadHeader(TInOut& in);
     void ListData(TInOut& in, const Header& header) const;
     void ReadSettings(TInOut& in);

@@ -28,14 +28,19 @@ struct ZoneSettings {
     int32_t tempo = 85;
     int32_t beatSteps = 4;  // sixteenths, computed
     float pitchFactor = 0;  // frames per engine sample and Hz, computed
+    bool operator==(const ZoneSettings&) const = default;
+};
+
+// In the sample map editor; not stored.
+struct ZoneView {
     bool selected = false;
-    float editorZoom = 0, editorVerticalZoom = 0;  // of the loop editor; not stored
+    float editorZoom = 0, editorVerticalZoom = 0;  // of the loop editor
 };
 
 // One zone of a sample map: a shared sample, the keys and velocities that play it, and how. Setters of the map's
 // editors go through the functions; what they don't cover is set directly, followed by Refresh. Keys and
 // velocities only count through the map's grid; the rest is read by the audio thread, and set under a MediaLock.
-class TAudioFileMapEntry : public ZoneSettings {
+class TAudioFileMapEntry : public ZoneSettings, public ZoneView {
 public:
     explicit TAudioFileMapEntry(TAudioFileMap* owner) : map(owner) {}
     ~TAudioFileMapEntry();

@@ -101,10 +101,11 @@ bool TSModul::SamplerAddSamples(std::span<const FileName> files) {
 bool TSModul::SamplerReplaceSample(const FileName& file, TAudioFileMapEntry* entry) {
     if (!entry) return false;
     mpSampleMap->ForgetAnswers();
-    mpSampleMap->BeginEdit();
     try {
+        mpSampleMap->BeginEdit();
         entry->ReplaceSampleFile(file);
     } catch (const std::exception& error) {
+        mpSampleMap->EndEdit("");
         ShowTextMessageOk(TStr("Couldn't replace sample!\n") + error.what());
         return false;
     }

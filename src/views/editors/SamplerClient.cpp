@@ -65,6 +65,6 @@ void SamplerClient::Edit(const char* step, const std::function<void()>& edit, bo
 }
 
 void SamplerClient::EndEdit(const char* step) {
-    mpMap->EndEdit(step);
+    if (mpMap) mpMap->EndEdit(step);
     mEditor.SetModule(mpModule);
 }

@@ -288,8 +288,9 @@ TEST_F(MapEditorThreads, ZonesAreDraggedByBodyEdgeAndRootKey) {
     EXPECT_TRUE(IsMarked());
     Key('Z', platform::kCtrlDown);
     EXPECT_EQ(Ranges(), start);
-    EXPECT_FALSE(IsMarked());
+    EXPECT_FALSE(Map().modified || !Document().IsUnmodified());
     Key('Y', platform::kCtrlDown);
+    EXPECT_TRUE(IsMarked());
 
     // With Ctrl the neighbour's border follows, and only that one's, however far it goes.
     constexpr int32_t kCtrlKey = 17;
@@ -582,6 +583,10 @@ TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable)
     EXPECT_EQ(ViewOf(sampler).GetShownName(), "other.wav - other.wav");
     Drop(Find(sampler), {Sound("a"), Sound("b"), Sound("c")});
     EXPECT_EQ(names(), "a b c ") << "the first takes the place of what was there";
+    Choose(Command::kUndo);
+    EXPECT_EQ(names(), "other ");
+    Choose(Command::kRedo);
+    EXPECT_EQ(names(), "a b c ");
     display.KeyDown(kShiftKey);
     Drop(Find(sampler), {Sound("d")});
     display.KeyUp(kShiftKey);

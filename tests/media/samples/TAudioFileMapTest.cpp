@@ -9,6 +9,7 @@
 #include "media/samples/TAudioFileBuf.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
+#include "support/sound/MediaPatch.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
 #include "tools/TFile.h"
@@ -263,6 +264,91 @@ TEST_F(SampleMap, StoredDataTakeAFreeNameWhenOthersHaveTheirs) {
         EXPECT_NEAR(Level(second), 0.25f, 1e-4);
         EXPECT_EQ(second.entries.back()->sample, third.entries.back()->sample);
         EXPECT_EQ(PlayedAt(first, 60) + PlayedAt(second, 60), "aa_2");
+    }
+}
+
+TEST_F(SampleMap, UndoGivesBackASampleWhateverItsFileHasBecome) {
+    for (const float now : {0.5f, 0.25f}) {
+        TAudioFileMap& map = NewMap();
+        map.owner->SamplerAddSample(Sound("a.wav", 0.5f));
+        map.BeginEdit();
+        map.RemoveSamples(false);
+        map.EndEdit("Delete Samples");
+        EXPECT_TRUE(doc.ensemble.mSampleBuffers.empty()) << "Nothing shares or saves it.";
+        EXPECT_NEAR(Level(*NewMap().AddSampleFile(Sound("a.wav", now))->map), now, 1e-4);
+        for (int i = 0; i < 2; ++i) doc.Undo();
+        EXPECT_NEAR(Level(map), 0.5f, 1e-4);
+        EXPECT_EQ(PlayedAt(map, 60), now == 0.5f ? "a" : "a_2");
+        doc.Redo();
+        EXPECT_TRUE(map.IsEmpty());
+        doc.ensemble.mCommandManager->ClearHistory();
+        EXPECT_TRUE(doc.ensemble.mSampleBuffers.empty());
+    }
+}
+
+TEST_F(SampleMap, UndoGivesBackWhatAReloadHasReplaced) {
+    TAudioFileMap &map = NewMap(), &other = NewMap();  // they share the sound, and each has its loop
+    for (TAudioFileMap* each : {&map, &other}) {
+        each->owner->SamplerAddSample(Sound("a.wav", 0.5f, 100));
+        each->entries[0]->SetLoop(20, 100);
+    }
+    Sound("a.wav", 0.25f, 40);
+    const int32_t steps = doc.ensemble.mCommandManager->mGroupCount;
+    for (int i = 0; i < 2; ++i) map.ReloadSamples(false);
+    EXPECT_EQ(doc.ensemble.mCommandManager->mGroupCount, steps + 1) << "The second time there is nothing new.";
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_NEAR(Level(map), 0.25f, 1e-4);
+        EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 80);
+        doc.Undo();
+        EXPECT_NEAR(Level(map), 0.5f, 1e-4);
+        EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 200);
+        doc.Redo();
+    }
+}
+
+// A key that is down goes on as if nothing had happened, unless it is about its own zone.
+TEST(SampleMapHistory, IsHeardOnlyInTheZonesThatItChanges) {
+    using namespace ModuleType;
+    for (const int32_t type : {kSampler, kSamplerLoop, kResynth, kPitchFormer, kGrainCloud}) {
+        MediaPatch patch(type), calm(type);
+        for (MediaPatch* each : {&patch, &calm}) {
+            for (const double hertz : {441.0, 882.0}) each->AddSample(MediaPatch::Tone(hertz, 44100));
+            TAudioFileMap& map = *each->module->mpSampleMap;
+            map.entries[1]->highKey = 50;
+            for (const auto& zone : map.entries) {
+                zone->SetLoop(0, 44100);
+                zone->SetLoopOn(true);
+            }
+            map.RebuildGrid();
+            each->Set({{"P", 60}, {"A", 1}, {type == kSampler ? "Trig" : "G", 1}});
+        }
+        const auto edit = [&](int32_t zone) {
+            TAudioFileMap& map = *patch.module->mpSampleMap;
+            map.BeginEdit();
+            map.entries[zone]->SetGain(-12);
+            map.entries[zone]->SetTune(5);
+            map.EndEdit("Set Sample");
+        };
+        const auto expectSame = [&](const char* what) {
+            const MediaPatch::Sound heard = patch.Play(3000);
+            EXPECT_GT(MediaPatch::Peak(heard), 0.01f) << type;
+            EXPECT_TRUE(heard == calm.Play(3000)) << type << ' ' << what;
+        };
+        expectSame("before");
+        edit(1);
+        expectSame("edit");
+        patch.doc.Undo();
+        expectSame("undo");
+        patch.doc.Redo();
+        expectSame("redo");
+        const float step = MediaPatch::LargestStep(calm.Play(3000));
+        patch.Play(3000);
+        edit(0);
+        for (int i = 0; i < 2; ++i) {
+            patch.Play(3000);
+            i ? patch.doc.Redo() : patch.doc.Undo();
+            EXPECT_LT(MediaPatch::LargestStep(patch.Play(3000)), 2 * step) << type << " clicks";
+        }
     }
 }
 
