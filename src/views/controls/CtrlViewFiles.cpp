@@ -70,15 +70,14 @@ bool CtrlView::OnDrop(DragEventData& drag) {
     TSModul& module = *mpModule;
     if (module.mpSampleMap) module.mpSampleMap->ForgetAnswers();
     bool isLoaded = false;
-    if (module.Has(kHasTable))
-        RunGroup(*module.mpEnsemble->mCommandManager, "Load Table", [&] {
+    RunGroup(*module.mpEnsemble->mCommandManager, "", [&] {
+        if (module.Has(kHasTable))
             for (const FileName& file : files) isLoaded |= LoadIntoTable(module, file);
-        });
-    else if (module.mpRecBuffer)
-        isLoaded = module.TapedeckLoadAudioFile(files.front());
-    else
-        RunGroup(*module.mpEnsemble->mCommandManager, "",
-                 [&] { isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift); });
+        else if (module.mpRecBuffer)
+            isLoaded = module.TapedeckLoadAudioFile(files.front());
+        else
+            isLoaded = LoadIntoSampler(module, files, drag.modifiers & ZA::UIA::kShift);
+    });
     if (isLoaded) module.RefreshPanelViews(kRefreshAll);
     return true;
 }
