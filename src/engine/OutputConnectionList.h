@@ -40,6 +40,7 @@ public:
     EventCascade(const EventCascade&) = delete;
     EventCascade& operator=(const EventCascade&) = delete;
 
+    static bool IsRunning() { return tDepth > 0 || tIsReplay; }
     bool IsStopped() const { return tLeft <= 0; }
     bool Count() const {  // a delivery; false when it is the one too many
         if (--tLeft > 0) return true;

@@ -187,7 +187,8 @@ struct MeanwhileThreads : testing::Test, TestMidi, PropertiesProgram {
             {"a snapshot is named",
              [this] {
                  App().ShowSnapshots();
-                 instrument->mpInstr->RecallSnapshot(0, kGuiContext);  // while it is changed, a click does only that
+                 // While it is changed, a click does only that.
+                 instrument->mpInstr->RecallSnapshotValues(0, false, kGuiContext);
                  Tick();
                  const auto& list = *FindControl<SnapshotsListControl>(FormId::kSnapshots, SnapshotMainForm::kList);
                  const TPoint cell = list.GetCellRect(0, 1).GetTopLeft() + TPoint{8, 4};

@@ -231,6 +231,13 @@ TEST_F(SnapshotWindowThreads, MorphsRandomisesAndCompares) {
     const TPoint middle = Find(&Get<ZA::PVX::Control>(Form::kMorph));
     Drag(middle - TPoint{74, 0}, middle);
     EXPECT_NEAR(Volume(), 0.4, 0.05);
+    const std::string last = Document().mCommandManager->GetUndoName();
+    SetVolume(0.9f);
+    Drag(middle, middle + TPoint{40, 0});
+    EXPECT_EQ(Document().mCommandManager->GetUndoName(), "Morph");
+    Choose(Command::kUndo);
+    EXPECT_NEAR(Volume(), 0.9, 0.01) << "a drag is one step";
+    EXPECT_EQ(Document().mCommandManager->GetUndoName(), last);
 
     ClickRow(1, 0);
     SetVolume(0.9f);

@@ -14,7 +14,11 @@ class TKalvoro;
 namespace ZA::PVX {
 class SwitchControl;
 class TextEditControl;
+struct SelectorEventData;
 }  // namespace ZA::PVX
+namespace ZA::UIA {
+struct MouseButtonEventData;
+}
 
 // The snapshot window: the banks and snapshots of one instrument, and the morph between two of them.
 class SnapshotMainForm : public HelperWindowForm, public ToolWindow, public TNotified {
@@ -125,6 +129,7 @@ private:
     void OnCellPressed(int32_t row, int32_t column, uint32_t modifiers);
     void OnRowSelected(int32_t slot);
     void OnSettingChanged(int32_t controlId, void* data);
+    void OnMorphMoved(const ZA::PVX::SelectorEventData& move);
     void RunBankCommand(int32_t command);
     void DeleteSelected();
     void StartPicking(bool forA);
@@ -141,6 +146,8 @@ private:
     std::atomic<TInstr*> mpInstrument{nullptr};
     std::atomic<uint32_t> mDirtyParts{0};
     int32_t mUpdateLock = 0;
+    static constexpr int32_t kMorphTicks = 5;
+    int32_t mMorphTicks = 0;        // so long the slider's next move belongs to the last one
     bool mIsNewInstrument = false;  // it hasn't been shown yet
     bool mShowsProtected = false;
     std::optional<Naming> mNaming;

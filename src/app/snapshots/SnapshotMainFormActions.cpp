@@ -125,10 +125,7 @@ bool SnapshotMainForm::OnControlEvent(int32_t controlId, int32_t event, void* da
 
 void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     TInstr& instrument = *GetInstrument();
-    if (controlId == kMorph) {
-        const SoundStep step(instrument, "Morph", kGuiContext, SoundStep::kMorph);
-        return instrument.SetMorph(static_cast<SelectorEventData*>(data)->value, false, kGuiContext);
-    }
+    if (controlId == kMorph) return OnMorphMoved(*static_cast<SelectorEventData*>(data));
     const auto& edit = *static_cast<ValueEventData*>(data);
     if (controlId == kMorphTime) {
         const EngineHold hold(*instrument.mEnsemble);
@@ -136,6 +133,16 @@ void SnapshotMainForm::OnSettingChanged(int32_t controlId, void* data) {
     } else if (edit.final) {
         instrument.SetRandomAmount(edit.value.AsInt(), false, kGuiContext);
     }
+}
+
+// A drag is one step, and so are turns of the wheel that follow each other.
+void SnapshotMainForm::OnMorphMoved(const SelectorEventData& move) {
+    TInstr& instrument = *GetInstrument();
+    if (move.event == kMouseButton) mMorphTicks = 0;
+    if (move.value == instrument.mMorphTarget) return;
+    const bool goesOn = std::exchange(mMorphTicks, kMorphTicks) > 0;
+    const SoundStep step(instrument, "Morph", kGuiContext, goesOn ? SoundStep::kNoStep : SoundStep::kRecall);
+    instrument.SetMorph(move.value, false, kGuiContext);
 }
 
 void SnapshotMainForm::RunBankCommand(int32_t command) {
@@ -175,8 +182,8 @@ void SnapshotMainForm::StartPicking(bool forA) {
 
 void SnapshotMainForm::GoToEnd(bool isA) {
     TInstr& instrument = *GetInstrument();
-    const EngineHold hold(*instrument.mEnsemble);
     if (Switch(isA ? kEndA : kEndB).GetValue()) return UpdateIf(instrument.RecallSnapshotAB(false, isA, kGuiContext));
+    const EngineHold hold(*instrument.mEnsemble);
     instrument.mRecallSide = isA ? TInstr::kLeftA : TInstr::kLeftB;
     instrument.mEnsemble->MarkChanged();
 }
@@ -225,7 +232,6 @@ void SnapshotMainForm::OnRowSelected(int32_t slot) {
     const bool picksA = Switch(kSelectA).GetValue();
     if (!picksA && !Switch(kSelectB).GetValue()) return instrument.RecallSnapshot(slot, kGuiContext);
     const int32_t bank = instrument.GetCurrentBankNumber();
-    const SoundStep step(instrument, picksA ? "Select A" : "Select B", kGuiContext, SoundStep::kRecall);
     UpdateIf(picksA ? instrument.SetSnapshotA(bank, slot, true, kGuiContext)
                     : instrument.SetSnapshotB(bank, slot, true, kGuiContext));
     Switch(picksA ? kSelectA : kSelectB).SetValue(false);

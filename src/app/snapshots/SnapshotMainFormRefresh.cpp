@@ -20,6 +20,7 @@ void SnapshotMainForm::MarkDirty(const TInstr* instrument, uint32_t parts) {
 }
 
 void SnapshotMainForm::OnProgramTick() {
+    if (mMorphTicks > 0 && !GetControlAs<SelectorControl>(kMorph)->HasFocus()) --mMorphTicks;
     const bool isProtected = mApp.GetEnsemble()->IsProtected();
     if (std::exchange(mShowsProtected, isProtected) != isProtected) return UpdateControls(kEverything);
     ShowChanges();

@@ -18,6 +18,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/snapshots/SoundStep.h"
 #include "platform/midi/MidiSystem.h"
 #include "resources/MessageIds.h"
 #include "tools/Scopes.h"
@@ -59,6 +60,7 @@ void RemoveAll(PointerArray<TSModul>& list, const TSModul* module) {
 // ---- Messages
 
 void TInstr::HandleMidiMessage(int32_t kind, int32_t d1, int32_t d2, EventContext ctx) {
+    const SoundStep none(*this, "MIDI", ctx, SoundStep::kNoStep);
     switch (kind) {
         case kMidiNoteOff: NoteOff(d1, -Unit(d2), true, ctx); break;  // in whatever range: it was struck before
         case kMidiNoteOn:
@@ -109,6 +111,7 @@ int32_t TInstr::HandleChannelMessage(int32_t kind, int32_t channel, int32_t d1, 
 }
 
 void TInstr::HandleInternalMidi(int32_t kind, int32_t d1, float value, const TInstr* sender, EventContext ctx) {
+    const SoundStep none(*this, "MIDI", ctx, SoundStep::kNoStep);
     constexpr float kLeastVelocity = 0.007874f;  // one step of 127
     const bool hasNumber = kind < kMidiChannelPressure;
     if (kind < kMidiNoteOff || kind > kMidiPitchBend || (hasNumber && (d1 < 0 || d1 > 127))) return;

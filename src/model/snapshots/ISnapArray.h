@@ -68,6 +68,7 @@ public:
     void StoreInCurrentArray(int32_t snap);
     void CarrySnap(int32_t fromBank, int32_t toBank, int32_t snap) { CarrySnap(fromBank, snap, toBank, snap); }
     void CarrySnap(int32_t fromBank, int32_t fromSnap, int32_t toBank, int32_t toSnap);
+    void SwapStored(int32_t bank, int32_t snap, SnapValues& values);  // none: empty
     void StoreSnap(int32_t bank, int32_t snap);
     void RegisterStored(int32_t bank, int32_t snap, SnapValues before);  // it has the new value already
     void DeleteSnap(int32_t bank, int32_t snap);
@@ -134,7 +135,6 @@ protected:
     float* Current();
     Definition GetDefinition(int32_t parameter) const;
     void SetDefinition(int32_t parameter, const Definition& definition);
-    void SwapStored(int32_t bank, int32_t snap, SnapValues& values);
     std::unique_ptr<SnapSlots> NewSlots() const;
     void ApplyTo(bool* changed, EventContext ctx, const float* values);
     // Values in another shape. columns says from which parameter each new one comes, -1 none; what has no source

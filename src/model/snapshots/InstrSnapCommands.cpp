@@ -53,7 +53,7 @@ void SnapSlotRecord::SetIn(TInstr& instrument) const {
     instrument.SetTranspose(noteShift, kGuiContext);
     instrument.SetTuning(tune, false, kGuiContext);
     TEnsemble& ensemble = *instrument.mEnsemble;
-    if (!ensemble.mTempoBySnapshot || !(tempo > 0)) return;
+    if (!ensemble.mTempoBySnapshot || !instrument.mCurrentBank->mTempo || !(tempo > 0)) return;
     ensemble.mAudioEngine->SetTempo(tempo, kGuiContext);
     ensemble.mApp->UpdateToolbar();
 }

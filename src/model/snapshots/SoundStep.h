@@ -1,24 +1,30 @@
 #pragma once
 
+#include <memory>
+
 #include "model/Forward.h"
 
+class DocumentPlaces;
 class SoundCommand;
 
-// While the user puts another sound into an instrument: Undo gives the old one back. Steps inside this one belong to
-// it.
+// While another sound is put into an instrument: Undo gives the old one back. What events set off is no step, whichever
+// function does it.
 class SoundStep {
 public:
-    // Recalls and morphs are only steps where the sound is marked "*", so that no snapshot holds it. A morph joins the
-    // last one if nothing else has happened since.
-    enum Kind { kNewSound, kRecall, kMorph };
-    SoundStep(TInstr& instrument, const char* name, EventContext ctx, Kind kind = kNewSound);
+    enum Kind {
+        kNewSound,
+        kRecall,  // a step only where a sound goes that no snapshot holds
+        kNoStep,  // nor what happens inside: it came by MIDI, or belongs to what the user has begun before
+    };
+    SoundStep(TInstr& instrument, const char* name, EventContext ctx, Kind kind);
     ~SoundStep();
     SoundStep(const SoundStep&) = delete;
     SoundStep& operator=(const SoundStep&) = delete;
 
 private:
     TEnsemble& mEnsemble;
-    const EventContext mContext;
-    SoundCommand* mCommand = nullptr;  // none: this is no step
-    bool mIsNew = false;
+    const Kind mKind;
+    const bool mIsUsers;
+    std::shared_ptr<DocumentPlaces> mPlacesBefore;
+    std::unique_ptr<SoundCommand> mCommand;  // none: this is no step
 };

@@ -57,6 +57,7 @@ SnapPlace TInstr::GetPlaceFor(int32_t parentBank, int32_t parentSlot) const {
 // ---- Recall
 
 void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
+    const SoundStep step(*this, "Recall Snapshot", ctx, SoundStep::kRecall);
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot)) return;
     if (!mCurrentBank->mUsed[slot]) {
@@ -64,7 +65,6 @@ void TInstr::RecallSnapshot(int32_t slot, EventContext ctx) {
         mModule->RefreshPanelViews(kRefreshSelection);
         return;
     }
-    const SoundStep step(*this, "Recall Snapshot", ctx, SoundStep::kRecall);
     bool changed;
     if (mMorphOnNextRecall) {
         changed = MorphToSnapshot(slot, false, ctx);
@@ -202,6 +202,7 @@ bool TInstr::SetSnapshotB(int32_t bank, int32_t slot, bool recall, EventContext 
 }
 
 bool TInstr::SetMorphSource(bool isA, int32_t bank, int32_t slot, bool recall, EventContext ctx) {
+    const SoundStep step(*this, isA ? "Select A" : "Select B", ctx, recall ? SoundStep::kRecall : SoundStep::kNoStep);
     const EngineHold hold(*mEnsemble, ctx);
     if (!IsUserSlot(slot) || !mBanks[bank] || !mBanks[bank]->mUsed[slot]) slot = -1;
     const int32_t source = SnapPlace{bank, slot}.GetCode();
@@ -231,9 +232,9 @@ void TInstr::SetChildMorphSources(bool isA, int32_t bank, int32_t slot, bool rec
 }
 
 bool TInstr::RecallSnapshotAB(bool byParent, bool useA, EventContext ctx) {
+    const SoundStep step(*this, "Recall Morph Source", ctx, SoundStep::kRecall);
     const EngineHold hold(*mEnsemble, ctx);
     if (mEnsemble->mReplayDepth > 0 || mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
-    const SoundStep step(*this, "Recall Morph Source", ctx, SoundStep::kRecall);
     CountScope depth(mSnapshotDepth);
     bool changed = RecallSide(useA, ctx);
     RecallChildrenAB(useA, &changed, ctx);
@@ -269,6 +270,7 @@ void TInstr::RecallChildrenAB(bool useA, bool* changed, EventContext ctx) {
 // ---- Morph
 
 void TInstr::SetMorph(float position, bool onlyPosition, EventContext ctx) {
+    const SoundStep step(*this, "Morph", ctx, onlyPosition ? SoundStep::kNoStep : SoundStep::kRecall);
     const EngineHold hold(*mEnsemble, ctx);
     if (!(position >= 0 && position <= 1)) return;
     MoveMorph(position, onlyPosition, ctx);
@@ -346,9 +348,9 @@ bool TInstr::SetMorphTime(float seconds, EventContext ctx) {
 // ---- By chance
 
 bool TInstr::Randomize(bool byParent, EventContext ctx) {
+    const SoundStep step(*this, "Randomize", ctx, SoundStep::kNewSound);
     const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
-    const SoundStep step(*this, "Randomize", ctx);
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomize, [&](ISnapArray& storage) {
         StoreBackupSnapshot();
@@ -360,9 +362,9 @@ bool TInstr::Randomize(bool byParent, EventContext ctx) {
 }
 
 bool TInstr::RandomizeAB(bool byParent, EventContext ctx) {
+    const SoundStep step(*this, "Random Merge", ctx, SoundStep::kNewSound);
     const EngineHold hold(*mEnsemble, ctx);
     if (byParent && !mRecallByParent) return false;
-    const SoundStep step(*this, "Random Merge", ctx);
     const SnapPlace a = DecodePlace(mSnapshotA), b = DecodePlace(mSnapshotB), only = a ? a : b;
     bool changed = false;
     ForEachTakingPart(*this, &ISnapArray::Participation::randomizeAB, [&](ISnapArray& storage) {
@@ -396,9 +398,9 @@ void TInstr::SetRandomAmount(int32_t percent, bool byParent, EventContext ctx) {
 // ---- Defaults
 
 bool TInstr::RecallDefaults(bool byParent) {
+    const SoundStep step(*this, "Recall Defaults", kGuiContext, SoundStep::kNewSound);
     const EngineHold hold(*mEnsemble);
     if (mSnapshotDepth > 0 || (byParent && !mRecallByParent)) return false;
-    const SoundStep step(*this, "Recall Defaults", kGuiContext);
     CountScope depth(mSnapshotDepth);
     TakeBackup();
     bool changed = false;

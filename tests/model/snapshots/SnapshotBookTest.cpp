@@ -14,6 +14,7 @@
 #include "model/snapshots/InstrSnapBank.h"
 #include "model/snapshots/SoundStep.h"
 #include "support/MessageBoxes.h"
+#include "support/sound/DocumentBytes.h"
 #include "support/sound/TestDocument.h"
 #include "tools/MemoryFile.h"
 
@@ -192,14 +193,14 @@ struct BookKeeper {
             case 6: Store(instrument); break;
             case 7:
             case 8:
-            case 9: Recall(instrument); break;
+            case 9: ChangeSound(&BookKeeper::Recall, instrument); break;
             case 10: Order(instrument); break;
             case 11: ChangeBanks(instrument); break;
             case 12: Edit(instrument); break;
             case 13:
                 if (Pick(8) == 0) return Reopen();
                 if (Pick(3) == 0) return StoreByModule(instrument);
-                Pick(2) ? Morph(instrument) : CompareTwice(instrument);
+                Pick(2) ? ChangeSound(&BookKeeper::Morph, instrument) : CompareTwice(instrument);
                 break;
             default: travels = true; Travel();
         }
@@ -207,6 +208,23 @@ struct BookKeeper {
         if (History().mGroupCount != before + 1) Fail("more than a step");
         past.push_back(book);
         future.clear();
+    }
+
+    // Where it is a step, the last sound and the next one come back to the last byte.
+    void ChangeSound(void (BookKeeper::*change)(TInstr&), TInstr& instrument) {
+        const auto differs = [this](const std::string& bytes) {
+            const std::string now = GetDocumentBytes(doc->ensemble);
+            return now.size() == bytes.size() && now != bytes;  // else a bank has got room for further values
+        };
+        const std::string before = GetDocumentBytes(doc->ensemble);
+        const int32_t steps = History().mGroupCount;
+        (this->*change)(instrument);
+        if (History().mGroupCount == steps) return;
+        const std::string after = GetDocumentBytes(doc->ensemble);
+        doc->Undo();
+        if (differs(before)) Fail("undone, it is another sound than before");
+        doc->Redo();
+        if (differs(after)) Fail("redone, it is another sound");
     }
 
     void Turn() {
@@ -265,9 +283,11 @@ struct BookKeeper {
     }
 
     void Morph(TInstr& instrument) {
-        log += "morph";
+        log += "morph or chance";
+        if (Pick(3) == 0) return static_cast<void>(instrument.Randomize(false, kGuiContext));
+        if (Pick(3) == 0) return static_cast<void>(instrument.RecallDefaults(false));
         const int32_t bank = instrument.GetCurrentBankNumber();
-        const SoundStep step(instrument, "Morph", kGuiContext);
+        const SoundStep step(instrument, "Morph", kGuiContext, SoundStep::kRecall);
         instrument.SetSnapshotA(bank, Pick(5), Pick(2), kGuiContext);
         instrument.SetSnapshotB(bank, Pick(5), Pick(2), kGuiContext);
         instrument.SetMorph(static_cast<float>(Pick(5)) / 4, false, kGuiContext);

@@ -8,13 +8,13 @@
 #include "gp/Messages.h"
 #include "model/files/EnsembleFile.h"
 #include "model/instruments/CommandManager.h"
+#include "model/instruments/MidiKind.h"
 #include "model/instruments/TEnsCom.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/records/EntryCommands.h"
 #include "model/snapshots/ISnapArray.h"
 #include "model/snapshots/InstrSnapBank.h"
-#include "model/snapshots/SoundStep.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
@@ -93,13 +93,8 @@ TEST_F(Snapshots, ASoundThatNoneOfThemHoldsComesBackWithUndo) {
         {"Recall Snapshot", [&] { Recall(0), Recall(1); }},
         {"Randomize", [&] { instrument.Randomize(false, kGuiContext); }},
         {"Random Merge", [&] { instrument.RandomizeAB(false, kGuiContext); }},
-        {"Morph",
-         [&] {
-             for (const float position : {0.2f, 0.3f}) {
-                 const SoundStep step(instrument, "Morph", kGuiContext, SoundStep::kMorph);
-                 instrument.SetMorph(position, false, kGuiContext);
-             }
-         }},
+        {"Select A", [&] { instrument.SetSnapshotA(0, 1, true, kGuiContext); }},
+        {"Morph", [&] { instrument.SetMorph(0.3f, false, kGuiContext); }},
         {"Recall Defaults", [&] { instrument.RecallDefaults(false); }},
     };
     for (const auto& [name, gesture] : gestures) {
@@ -125,6 +120,66 @@ TEST_F(Snapshots, ASoundThatNoneOfThemHoldsComesBackWithUndo) {
     Store(2, 0.5f);
     instrument.Randomize(false, kGuiContext);
     EXPECT_EQ(history.GetUndoName(), "Randomize") << "a new sound is always a step";
+}
+
+TEST_F(Snapshots, TheEditedSoundIsNotLostWhenAnotherIsRecalledDuringCompare) {
+    Store(0, 0);
+    Store(1, 1);
+    Set(0.7f);
+    const float turned = fader->value;
+    instrument.SetCompare(true);
+    Recall(1);
+    Recall(0);
+    doc.Undo();
+    EXPECT_EQ(fader->value, 1);
+    instrument.SetCompare(false);
+    EXPECT_EQ(fader->value, turned);
+}
+
+TEST_F(Snapshots, UndoOfAnotherSoundLeavesAloneWhatThatHadLeftAlone) {
+    TSModul* const inner = doc.Add("Instrument", module);
+    TSrcVar *const isolated = doc.Add("Fader", module)->mpParamX, *const inside = doc.Add("Fader", inner)->mpParamX;
+    isolated->module->SetSnapIsolate(1);
+    Store(0, 0);
+    Store(1, 1);
+    Set(0.7f);
+    const float turned = fader->value;
+    Recall(0);
+    for (TSrcVar* const parameter : {isolated, inside}) parameter->SetNormalizedValue(1, TSrcVar::kToAll, kGuiContext);
+    doc.Undo();
+    EXPECT_EQ(fader->value, turned);
+    EXPECT_EQ(isolated->value, 1);
+    EXPECT_EQ(inside->value, 1);
+}
+
+TEST_F(Snapshots, WhatEventsAndMidiSetOffIsNoStep) {
+    Store(0, 0);
+    Store(1, 1);
+    TSModul *const button = doc.Add("Button", module), *const snapshots = doc.Add("Snapshot", module);
+    snapshots->mAlwaysActive = true;
+    const CommandManager& history = *doc.ensemble.mCommandManager;
+    int32_t numRecalls = 0;
+    for (int32_t i = 0; i < snapshots->mNumInPorts; ++i) {
+        const TInPort& input = *snapshots->mppInPort[i];
+        if (!input.IsEvent() || input.mHandlerId == HandlerId::kSnapshotStore) continue;
+        SCOPED_TRACE(i);
+        doc.Wire(button, 0, snapshots, i);
+        Set(0.7f);
+        const float turned = fader->value;
+        const int32_t steps = history.mGroupCount;
+        for (int32_t press = 0; press < 2; ++press) button->SetControlPosition(64, true, false);
+        EXPECT_EQ(history.mGroupCount, steps) << history.GetUndoName();
+        numRecalls += fader->value != turned;
+        doc.Undo();
+    }
+    EXPECT_GT(numRecalls, 4);
+
+    instrument.mRecallByMidi = 1;
+    Set(0.7f);
+    const int32_t steps = history.mGroupCount;
+    instrument.HandleInternalMidi(kMidiProgramChange, 1, 0, nullptr, kGuiContext);  // from another instrument's panel
+    EXPECT_EQ(fader->value, 1);
+    EXPECT_EQ(history.mGroupCount, steps);
 }
 
 TEST_F(Snapshots, TheListIsOrderedWithUndo) {
@@ -338,7 +393,7 @@ TEST_F(Snapshots, AListsDefaultFollowsItsEntry) {
     EXPECT_EQ(recallDefault(), chosen);
     edit([](ListCtrlData& entries) { entries.InsertEntry(0); });
     EXPECT_EQ(recallDefault(), chosen);
-    doc.Undo();
+    doc.Undo(), doc.Undo();
     EXPECT_EQ(recallDefault(), chosen);
 }
 
@@ -439,7 +494,7 @@ TEST_F(Snapshots, BankFilesCarryNamesAndValues) {
     EXPECT_EQ(instrument.LoadSnapBankFile(file, 10, false), 2);
     EXPECT_EQ(List(), "10low0 11high10 ");
     EXPECT_FLOAT_EQ(Recall(10), 0);
-    doc.Undo();
+    doc.Undo(), doc.Undo();
     EXPECT_EQ(List(), "");
     doc.Redo();
     EXPECT_EQ(List(), "10low0 11high10 ");

@@ -7,7 +7,6 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
-#include "model/snapshots/SoundStep.h"
 
 // Events that recall, store, morph and randomize snapshots. What an ensemble only sends again when it starts must not
 // trigger them.
@@ -59,9 +58,8 @@ static void MorphEnd(EventVoice v, float x) {
     UpdateIf(v, (InstrumentOf(v).*set)(NumberedBank(v), number - 1, true, v.Context()));
 }
 static void Morph(EventVoice v, float position) {
-    if (v.IsReplay() || position != position) return;
-    const SoundStep step(InstrumentOf(v), "Morph", v.Context(), SoundStep::kMorph);
-    InstrumentOf(v).SetMorph(std::clamp(position, 0.0f, 1.0f), false, v.Context());
+    if (!v.IsReplay() && position == position)
+        InstrumentOf(v).SetMorph(std::clamp(position, 0.0f, 1.0f), false, v.Context());
 }
 // Switches and lists can't morph: they follow one end.
 static void SwitchSide(EventVoice v, float x) {
