@@ -595,15 +595,15 @@ TEST_F(MapEditorThreads, ASoundDroppedOnAPanelReplacesASampleOrAddsARowToATable)
     Root()->DeselectTree();
     TSModul* const module = Insert(ModuleType::kAudioTable);
     Drop(Find(module), {Sound("short", 100), Sound("long", 300)});
-    TRealArray& table = *module->mpTable;
-    EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(300, 2));
+    EXPECT_EQ(std::pair(module->mpTable->sizeX, module->mpTable->sizeY), std::pair(300, 2));
     Choose(Command::kUndo);
-    EXPECT_EQ(std::pair(table.sizeX, table.sizeY), std::pair(100, 1));
+    EXPECT_FALSE(module->mpTable);
+    Choose(Command::kRedo);
     folder.Write("steps.txt", "1 2 3");
     Drop(Find(module), {folder.native + "/steps.txt"});
     EXPECT_THAT(module->mpTable->data, ElementsAre(1, 2, 3));
     ChooseAt(Find(module), Command::kTableUndo);
-    EXPECT_EQ(module->mpTable->sizeX, 100);
+    EXPECT_EQ(module->mpTable->sizeX, 300);
 }
 
 TEST_F(MapEditorThreads, EveryTapeHasAFileOfItsOwnInTheUsersFolder) {
