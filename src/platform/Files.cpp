@@ -74,10 +74,11 @@ std::vector<std::string> SplitPath(const std::string& path, size_t start) {
 }
 
 // A share whose server is gone keeps whoever looks there waiting for minutes or without end. So a thread of its own
-// looks first, and while that waits the share can't be reached. Others wait for it only once.
+// looks first, and while that waits the share can't be reached. Nobody waits that long for it twice.
 bool IsLostShare(const std::string& root) {
     using std::chrono::steady_clock, std::chrono::seconds;
     static constexpr seconds kFresh{1}, kPatience{10};  // the disks of a server may sleep
+    static constexpr seconds kShortPatience{1};         // one that was lost may be back
     struct Look {
         steady_clock::time_point begin;
         seconds patience;
@@ -103,7 +104,7 @@ bool IsLostShare(const std::string& root) {
                 struct statvfs info;
                 return statvfs(root.c_str(), &info) != 0 && steady_clock::now() > now + kPatience;
             });
-            last = {now, isFirst || !last.isLost.get() ? kPatience : seconds(0), ask.get_future()};
+            last = {now, isFirst || !last.isLost.get() ? kPatience : kShortPatience, ask.get_future()};
             std::thread(std::move(ask)).detach();
         }
         look = last;
