@@ -69,9 +69,9 @@ bool IsDragTracking() { return drag.active && drag.description.mode == DragDescr
 bool IsShellDrop() { return drag.active && drag.description.mode == DragDescription::kShellDrop; }
 bool IsPressDragged() { return platform::Desktop::Get().IsPressDragged(); }
 
-void PressFirst(MouseButtonEventData& mouse) {
+void PressFirst(MouseButtonEventData& mouse, bool turnsAtOnce) {
     const bool isDouble = mouse.button == kLeftButton && mouse.action == kDoubleClick;
-    if (isDouble && platform::Desktop::Get().PutOffDoubleClick()) mouse.action = kPress;
+    if (isDouble && platform::Desktop::Get().PutOffDoubleClick(turnsAtOnce)) mouse.action = kPress;
 }
 
 void BeginDrag(const DragDescription& description) {

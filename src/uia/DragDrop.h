@@ -56,8 +56,8 @@ bool IsShellDrop();     // files from outside
 bool IsPressDragged();
 
 // For what a press takes hold of: who taps and takes hold again at once may want to drag it. So a double click becomes
-// a press, and comes again when the button goes up without a drag.
-void PressFirst(MouseButtonEventData& mouse);
+// a press, and comes again when the button goes up without a drag, or without a turn where a press turns at once.
+void PressFirst(MouseButtonEventData& mouse, bool turnsAtOnce = false);
 
 // The steps of a drag, for the window procedure.
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data);

@@ -116,6 +116,38 @@ TEST_F(PanelControlsThreads, EditsOfATableAreStepsOfTheHistory) {
     }
 }
 
+TEST_F(PanelControlsThreads, NoWindowOpensForWhoTurnsOrDrawsByLittle) {
+    TSModul* const fader = Insert(ModuleType::kFader);
+    TSModul* const table = Insert(ModuleType::kAudioTable);
+    (new TRealArray(&program.Document()))->AttachTo(table);
+    table->mpArrayViewParams->SetMouseMode(TArrayViewParams::kDraw);
+    const struct {
+        const char* name;
+        TSModul* module;
+        TPoint apart, moved;  // from one press to the next, and while that is held
+        int32_t heldFor;
+        bool opens;
+    } cases[] = {
+        {"a double click that slips", fader, {0, 5}, {0, -3}, 0, true},
+        {"a tap and a turn", fader, {0, 0}, {0, -4}, 0, false},
+        {"a tap and a careful turn", fader, {0, 0}, {0, -1}, 600, false},
+        {"a double click on a table", table, {1, 0}, {0, 0}, 0, true},
+        {"two dots side by side", table, {5, 0}, {0, 0}, 0, false},
+    };
+    for (const auto& [name, module, apart, moved, heldFor, opens] : cases) {
+        program.Tick(30);
+        const TPoint first = program.Find(module), second = first + apart;
+        program.Click(first);
+        program.display.Press(second);
+        program.display.Tick(heldFor);
+        program.display.Move(second + moved);
+        program.display.Release(second + moved);
+        program.Tick();
+        EXPECT_EQ(program.FindWindow("Properties") != nullptr, opens) << name;
+        if (program.FindWindow("Properties")) program.Choose(Command::kToggleProperties);
+    }
+}
+
 TEST_F(PanelControlsThreads, AnInstrumentThatIsDroppedOnAListGoesToThePanelBehindIt) {
     TSModul* list = Insert(ModuleType::kList);
     GetPanelRecord(*list, 1).SetStyle(SwitchStyle::kList);

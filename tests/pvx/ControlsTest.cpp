@@ -90,6 +90,11 @@ TEST_F(ControlsTest, SlidersDragTurnAndStep) {
     EXPECT_FLOAT_EQ(slider.GetValue(), 0);
     slider.SetMinimum(-1);
     slider.SetValue(0.5f);
+    Click({50, 10});
+    Press({50, 10});
+    Move({55, 10});
+    Release({55, 10});
+    EXPECT_FLOAT_EQ(slider.GetValue(), 0.6f) << "a tap and a little turn are no double click";
     DoubleClick({50, 10});
     EXPECT_FLOAT_EQ(slider.GetValue(), 0);
 }

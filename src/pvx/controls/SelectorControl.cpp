@@ -249,7 +249,7 @@ void SelectorControl::ResetByClick(const void* data) {
 
 bool SelectorControl::OnButton(void* data) {
     auto& button = *static_cast<MouseButtonEventData*>(data);
-    PressFirst(button);
+    PressFirst(button, true);
     ResetByClick(data);
     if (button.action == kPress) {
         mPosition = GetPressPosition(button.x, button.y);

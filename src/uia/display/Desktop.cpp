@@ -583,6 +583,9 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
 void Desktop::PushButton(SystemWindow& window, const InputEvent& event, MouseAction action) {
     PushMouse(window, MessageKind::kMouseButton, event, action);
     if (action != MouseAction::kRelease || !mLastPress.isPutOff || mLastPress.isDragged) return;
+    const TPoint way = event.point - mLastPress.point;
+    const bool isQuick = int32_t(event.time - mLastPress.time) < kClickTime;
+    if (mLastPress.turnsAtOnce && (isQuick ? IsDrag(way, kClickTime) : way != TPoint{})) return;
     InputEvent click = event;
     click.point = mLastPress.point;
     for (const MouseAction late : {MouseAction::kDoubleClick, MouseAction::kRelease})
@@ -625,7 +628,10 @@ void Desktop::OnPointerMoved(const InputEvent& event) {
 }
 
 void Desktop::OnButton(const InputEvent& event) {
-    if (event.pressed && IsUnseen(event.time)) return;  // it was meant for what lay there before
+    if (event.pressed && IsUnseen(event.time)) {                   // it was meant for what lay there before
+        if (mShownAt) mShownAt = std::max(*mShownAt, event.time);  // who taps on hasn't looked yet
+        return;
+    }
     // One button at a time: while a hand drags with one, another would drop what it holds or open a menu.
     int32_t others = mHeldButtons & ~event.button;
     if (others) others &= GetDisplay().GetButtons();  // one may have gone up unseen

@@ -79,8 +79,11 @@ public:
     }
     bool IsPressDragged() const { return mLastPress.isDragged; }
     // Whether a double click is to count as a press, since it may be a tap and a drag. If it is none, it comes again
-    // when the button is up.
-    bool PutOffDoubleClick() { return !std::exchange(mLastPress.isPutOff, true); }
+    // when the button is up. What a press turns at once can also be turned by less than a drag.
+    bool PutOffDoubleClick(bool turnsAtOnce) {
+        mLastPress.turnsAtOnce = turnsAtOnce;
+        return !std::exchange(mLastPress.isPutOff, true);
+    }
     bool IsUnseen(uint32_t time) const;                        // the top dialog, for who did something then
     TPoint GetPressPoint() const { return mLastPress.point; }  // on the screen; none that a system menu has taken
     void ShowCursor(const Cursor* cursor);
@@ -201,6 +204,7 @@ private:
         uint32_t time = 0;
         bool isDragged = false;
         bool isPutOff = false;
+        bool turnsAtOnce = false;
     } mLastPress;
 };
 

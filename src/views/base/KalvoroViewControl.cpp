@@ -174,7 +174,7 @@ bool KalvoroViewControl::OnMouseButton(MouseButtonEventData& mouse) {
     const TPoint windowPoint = {mouse.x, mouse.y};
     const LocalPoint local(mouse.x, mouse.y, mRect.GetTopLeft());
     if (mouse.button == kLeftButton) {
-        if (IsDraggedFrom({mouse.x, mouse.y})) PressFirst(mouse);
+        if (IsDraggedFrom({mouse.x, mouse.y})) PressFirst(mouse, IsProtected());
         switch (mouse.action) {
             case kPress: return OnLeftDown(mouse);
             case kRelease: return OnLeftUp(mouse);

@@ -116,6 +116,7 @@ private:
     int32_t mStatusTicks = 0;
 
     TPoint mPressPoint, mSelectionAnchor, mRotated;
+    bool mIsBesideLast = false;  // the last press, of the one before
     Cell mLastCell;
     DrawConstraint mConstraint = kFreehand;
     float mAdded = 0;

@@ -5,6 +5,7 @@
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "uia/DragDrop.h"
+#include "uia/display/Desktop.h"
 #include "views/tables/ArrayView.h"
 
 using namespace ZA::UIA;
@@ -25,6 +26,7 @@ void ArrayView::BeginEdit(const char* step) {
 
 void ArrayView::OnGraphDown(TPoint point, uint32_t modifiers) {
     ApplyViewport();
+    mIsBesideLast = platform::Desktop::IsDrag(point - mPressPoint, platform::Desktop::kClickTime);
     mPressPoint = point;
     if (mParams.mMouseMode == Mode::kSelect && CanCopyData() && modifiers & (kShift | kCtrl))
         mParams.SetMouseMode(!(modifiers & kCtrl) ? Mode::kRotate : modifiers & kShift ? Mode::kScale : Mode::kAdd);
@@ -67,7 +69,7 @@ void ArrayView::OnGraphCancelled() {
 bool ArrayView::OnGraphDoubleClick() {
     if (mParams.mMouseMode == Mode::kSelect) SelectShown(true, true);
     OnGraphCancelled();
-    return mParams.mMouseMode != Mode::kDraw;
+    return mParams.mMouseMode != Mode::kDraw || mIsBesideLast;  // dots are drawn one after the other
 }
 
 // ---- Drawing
