@@ -779,7 +779,10 @@ void Desktop::OnKey(const InputEvent& event) {
             mPressedKeys.insert(event.virtualKey);
         }
         mKeyTranslated = !event.pressed || mPressedKeys.contains(event.virtualKey);
-        if (!mKeyTranslated) return;
+        if (!mKeyTranslated) {
+            GetDisplay().SetTakesText(false);  // nor may an accent that it writes wait for the first letter
+            return;
+        }
     }
     if (mGrab) {
         if (event.kind == InputKind::kKey) mGrab->OnKey(event);
