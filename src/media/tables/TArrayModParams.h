@@ -17,8 +17,9 @@ public:
 
     bool backupData = true;  // the cells are saved with the module, not only the file's name
     int32_t interpolType = kNoInterpolation;
-    bool clip = false;        // positions outside the table read its edge; else they count round it
-    std::string missingFile;  // in place of a table that couldn't be read: documents go on naming it
+    bool clip = false;             // positions outside the table read its edge; else they count round it
+    float scaleX = 1, scaleY = 1;  // cells per unit of the positions that the module hears
+    std::string missingFile;       // in place of a table that couldn't be read: documents go on naming it
 
     bool InterpolatesX() const { return interpolType & kAlongX; }
     bool InterpolatesY() const { return interpolType & kAlongY; }

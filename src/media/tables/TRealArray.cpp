@@ -113,7 +113,7 @@ float TRealArray::ReadValue(float x, float y, int32_t interpolation, bool clip) 
 }
 
 void TRealArray::WriteValue(float x, float y, float value, bool clip) {
-    const Between column(x * scaleX, sizeX, false, clip), row(y * scaleY, sizeY, false, clip);
+    const Between column(x, sizeX, false, clip), row(y, sizeY, false, clip);
     Cell(column.index, row.index) = value;
     changed = true;
 }

@@ -49,8 +49,7 @@ public:
     static constexpr int64_t kMaxCells = 1 << 28;
 
     int32_t sizeX = 1, sizeY = 1;
-    std::vector<float> data;  // row by row; kernels multiply read positions with the scales
-    float scaleX = 1, scaleY = 1;
+    std::vector<float> data;  // row by row
     ZA::GP::FileName fileName;
     bool changed = false;          // since the views drew it
     bool unsaved = false;          // since it was loaded or saved
@@ -71,7 +70,7 @@ public:
     // ---- Reading
     // Interpolation as in TArrayModParams. Positions outside read the edge (clip), or count round the table.
     float ReadValue(float x, float y, int32_t interpolation, bool clip) const;
-    // Into the nearest cell before the position, in the table's units.
+    // Into the nearest cell before the position.
     void WriteValue(float x, float y, float value, bool clip);
     // Where a position lies in the table, for displays.
     float MapIndexX(float position, const TArrayModParams& params) const;

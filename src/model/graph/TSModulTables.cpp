@@ -17,8 +17,8 @@ void TSModul::RecomputeTableSizes() {
     if (!mpTable || !mpArrayParams) return;
     {
         const std::lock_guard guard(mpEnsemble->mLock);
-        mpTable->scaleX = mpTable->unitsX.GetDivisor(mpArrayParams->clip);
-        mpTable->scaleY = mpTable->unitsY.GetDivisor(mpArrayParams->clip);
+        mpArrayParams->scaleX = mpTable->unitsX.GetDivisor(mpArrayParams->clip);
+        mpArrayParams->scaleY = mpTable->unitsY.GetDivisor(mpArrayParams->clip);
     }
     RefreshPanelViews(CtrlViewData::kValue);
 }

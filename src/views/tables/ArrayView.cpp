@@ -104,8 +104,8 @@ void ArrayView::RenderAll() {
 
 void ArrayView::AddMarker(std::vector<Marker>& markers, int32_t voice, int32_t port, uint32_t colour) const {
     const TRealArray& table = *GetTable();
-    const float column = table.MapIndexX(mpModule->GetInputValue(voice, port) * table.scaleX, GetReading());
-    const float row = table.MapIndexY(mpModule->GetInputValue(voice, port + 1) * table.scaleY, GetReading());
+    const float column = table.MapIndexX(mpModule->GetInputValue(voice, port) * GetReading().scaleX, GetReading());
+    const float row = table.MapIndexY(mpModule->GetInputValue(voice, port + 1) * GetReading().scaleY, GetReading());
     const int32_t x = LimitPixel(mColumns.ToPixel(column) + 0.5);
     TRect rect = {x, 0, x + 1, mGraph.height};
     if (mParams.Is2DGraphType()) {

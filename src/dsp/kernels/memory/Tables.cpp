@@ -19,7 +19,11 @@ static TRealArray* UsableTable(const TSModul* module) {
 static float Read(const TRealArray& table, const TArrayModParams& params, float x, float y) {
     // Lines have no neighbours to blend with, and then only the setting for X alone blends along them.
     const bool isLine = table.sizeY == 1 && params.interpolType != TArrayModParams::kAlongX;
-    return table.ReadValue(x * table.scaleX, y * table.scaleY, isLine ? 0 : params.interpolType, params.clip);
+    return table.ReadValue(x * params.scaleX, y * params.scaleY, isLine ? 0 : params.interpolType, params.clip);
+}
+
+static void Write(TRealArray& table, const TArrayModParams& params, float x, float y, float value) {
+    table.WriteValue(x * params.scaleX, y * params.scaleY, value, params.clip);
 }
 
 // Sees what voices before it have written.
@@ -30,7 +34,7 @@ static void RunTable(ModuleRuntimeRecord* record) {
     float** in = record->mppInputs;
     for (int32_t i = 0; i < record->mNumVoices; ++i) {
         record->Word(kOut)[i] = Read(*table, params, in[kReadX][i], in[kReadY][i]);
-        if (in[kWrite][i] > 0) table->WriteValue(in[kWriteX][i], in[kWriteY][i], in[kValue][i], params.clip);
+        if (in[kWrite][i] > 0) Write(*table, params, in[kWriteX][i], in[kWriteY][i], in[kValue][i]);
     }
 }
 
@@ -45,8 +49,7 @@ static void ReadOnEvent(EventVoice v, float) {
 // A value that is only sent again would overwrite a cell.
 static void WriteOnEvent(EventVoice v, float value) {
     TRealArray* table = UsableTable(v.Module());
-    if (table && !v.IsReplay())
-        table->WriteValue(v.Input(kWriteX), v.Input(kWriteY), value, v.Module()->mpArrayParams->clip);
+    if (table && !v.IsReplay()) Write(*table, *v.Module()->mpArrayParams, v.Input(kWriteX), v.Input(kWriteY), value);
 }
 
 // ---- The part of the table that the panel shows
