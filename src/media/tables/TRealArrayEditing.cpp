@@ -169,7 +169,7 @@ void TRealArray::Exchange(TableState& state) {
         std::swap<TableSettings>(*this, state);
         if (state.sizeX == sizeX && state.sizeY == sizeY) {
             std::swap_ranges(state.cells.begin(), state.cells.end(), data.begin() + ptrdiff_t(state.first));
-        } else {
+        } else if (state.cells.size() == size_t(state.sizeX) * state.sizeY) {  // a part of them fits no other size
             const int32_t x = std::exchange(state.sizeX, sizeX), y = std::exchange(state.sizeY, sizeY);
             state.cells = Replace(std::move(state.cells), x, y);
         }

@@ -11,7 +11,8 @@
 #include "model/instruments/TEnsemble.h"
 #include "tools/TMessageText.h"
 
-TableStep::TableStep(TRealArray& table, const char* name) : mTable(table.Share()), mName(name) {
+TableStep::TableStep(TRealArray& table, const char* name)
+    : mTable(table.Share()), mName(name), mPlaces(table.ensemble->mCommandManager->NotePlaces()) {
     try {
         mBefore = std::make_unique<TableState>(TableState{table, table.sizeX, table.sizeY, 0, table.data});
     } catch (const std::bad_alloc&) {
@@ -38,5 +39,6 @@ TableStep::~TableStep() {
     }
     if (mBefore->sizeX == mTable->sizeX && mBefore->sizeY == mTable->sizeY) KeepWhatDiffers(*mBefore, mTable->data);
     if (mBefore->cells.empty() && static_cast<const TableSettings&>(*mBefore) == *mTable) return;
-    ensemble.mCommandManager->Register(new TableCommand(mName, std::move(mTable), std::move(*mBefore)));
+    ensemble.mCommandManager->Register(new TableCommand(mName, std::move(mTable), std::move(*mBefore)),
+                                       std::move(mPlaces));
 }

@@ -4,6 +4,7 @@
 
 #include "model/Forward.h"
 
+class DocumentPlaces;
 struct TableState;
 
 // Makes a step of the history of what happens to a table's cells and settings while it lives, if that changes anything.
@@ -17,5 +18,6 @@ public:
 private:
     std::shared_ptr<TRealArray> mTable;
     const char* mName;
-    std::unique_ptr<TableState> mBefore;  // null: there was no memory for it
+    std::shared_ptr<DocumentPlaces> mPlaces;  // an edit may move what hears of the table's size
+    std::unique_ptr<TableState> mBefore;      // null: there was no memory for it
 };

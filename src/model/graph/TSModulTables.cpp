@@ -26,9 +26,10 @@ void TSModul::RecomputeTableSizes() {
 void TSModul::ApplyTableParams(bool repick) {
     if (!mpArrayParams) return;
     RecomputeTableSizes();
-    if (mpTable && mpParamX) {
-        mpParamX->rangeMin = mpTable->minValue;
-        mpParamX->rangeMax = mpTable->maxValue;
+    if (mpParamX) {
+        const TableSettings none;
+        mpParamX->rangeMin = (mpTable ? *mpTable : none).minValue;
+        mpParamX->rangeMax = (mpTable ? *mpTable : none).maxValue;
     }
     if (repick && mpEnsemble->mAudioEngine) mpEnsemble->mAudioEngine->UpdateModuleKernel(this, true);
 }

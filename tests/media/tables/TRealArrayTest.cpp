@@ -367,6 +367,7 @@ TEST_F(SharedTable, AChangedFileIsReadAgainButDrawnCellsStay) {
     EXPECT_TRUE(other->mpArrayParams->HasUndo());
     module->mpArrayParams->Undo();
     EXPECT_EQ(module->mpTable, nullptr);
+    EXPECT_EQ(module->mpParamX->rangeMax, 1) << "as before it had a table";
     EXPECT_EQ(table->data, (Cells{1, 2})) << "drawn, so to say";
     EXPECT_EQ(table->maxValue, 2) << "the file has replaced it too";
 

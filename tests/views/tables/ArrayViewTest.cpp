@@ -3,6 +3,7 @@
 
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TRealArray.h"
+#include "media/tables/TableStep.h"
 #include "model/records/TArrayViewParams.h"
 #include "pvx/controls/SwitchControl.h"
 #include "support/MessageBoxes.h"
@@ -79,6 +80,32 @@ TEST_F(TableView, WhatIsDrawnIsHeardAndCanBeTakenBack) {
         display.Drag(kWindow + At(5, 10), kWindow + At(125, 70));
     });
     EXPECT_EQ(Data(), (Cells{10, 40, 55, 70}));
+}
+
+TEST_F(TableView, ModulesReadAndShowASharedTableInTheirOwnWay) {
+    constexpr int32_t kReadX = 0, kShownColumns = 7, kWidth = 1;
+    TRealArray& table = *module->mpTable;
+    TSModul* const other = doc->Add(ModuleType::kAudioTable, module->mpParent);
+    table.AttachTo(other);
+    doc->Hear(other, 0, 1);
+    doc->Wire(module, kWidth, other, kShownColumns);
+    other->mpArrayViewParams->mRangeX.mRange = 2;
+    {
+        const TableStep step(table, "Size");
+        table.ResizeKeep(8, 1);
+    }
+    EXPECT_EQ(other->mpArrayViewParams->mRangeX.mRange, 8);
+    doc->Undo();
+    EXPECT_EQ(other->mpArrayViewParams->mRangeX.mRange, 2);
+
+    Data() = {1, 2, 3, 4};
+    table.unitsX.SetUnitKind(TParamUnitsParams::kFraction);
+    other->mpArrayParams->clip = true;
+    TSModul* const end = doc->Constant(1, module->mpParent);
+    for (TSModul* reader : {module, other}) doc->Wire(end, 0, reader, kReadX);
+    table.NotifyClients();
+    EXPECT_EQ(doc->Heard(0), 1) << "round the table";
+    EXPECT_EQ(doc->Heard(1), 4);
 }
 
 TEST_F(TableView, AColourFieldIsPaintedWithAValuePickedFromIt) {
