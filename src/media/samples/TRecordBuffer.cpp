@@ -214,7 +214,11 @@ void TRecordBuffer::PrepareRecording() {
 
 bool TRecordBuffer::IsOwnFile() const {
     const platform::FileInfo file = platform::GetFileInfo(fileName.GetPath());
-    return file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile());
+    const auto isNamedBy = [this](const TRecordBuffer* tape) {
+        return tape != this && (tape->fileName == fileName || tape->keptFile == fileName);
+    };
+    return file.exists && (file == mOwnFile || file == mOwner->mpStreaming->GetRecordedFile()) &&
+           std::ranges::none_of(gTapes, isNamedBy);
 }
 
 // ---- Copies

@@ -46,7 +46,7 @@ public:
     // Before a recording on the disk, on the GUI thread: a file that was made elsewhere is kept, and the tape takes a
     // new one.
     void PrepareRecording();
-    bool IsOwnFile() const;  // made, saved or recorded by this tape, and the same since
+    bool IsOwnFile() const;  // made, saved or recorded by this tape, the same since, and no copy's
 
     // A take that isn't saved goes with a copy of its module.
     void WriteTake(TInOut& out) const;

@@ -375,6 +375,8 @@ TEST_F(TapeDeck, RecordsOverNoFileThatItDidNotMake) {
     doc.host.chosenFile = file;
     Tape().ChooseFile();
     EXPECT_EQ(recordsInto(), "take.wav") << "where the user wants it";
+    doc.Duplicate(module);
+    EXPECT_NE(recordsInto(), "take.wav") << "The copy has that take.";
     EXPECT_EQ(boxes.LastText(), "");
 }
 
@@ -449,11 +451,17 @@ TEST_F(TapeDeck, AMissingFileStaysNamedAndATakeThatWentElsewhereIsTold) {
     for (const bool onDisk : {false, true}) Tape().SetOnDisk(onDisk);
     EXPECT_EQ(Tape().fileName, named);
     EXPECT_FALSE(std::filesystem::exists(folder.native + "/disk"));
-    for (int32_t i = 0; i < 3; ++i) {  // as a sequencer does
-        Set({{"Play", 0}, {"Play", 1}});
+    const auto play = [&] {  // as a sequencer does
+        Set("Play", 1);
         Tick();
-    }
+        return Strength(Play(2000), 440);
+    };
+    for (int32_t i = 0; i < 3; ++i) play();
     EXPECT_EQ(boxes.shown.size(), 2u);
+    std::filesystem::rename(folder.native + "/unmounted", folder.native + "/disk");
+    doc.Delete(sine);
+    EXPECT_NEAR(play(), 0.5, 0.05) << "It is back.";
+    std::filesystem::rename(folder.native + "/disk", folder.native + "/unmounted");
     Set("Play", 0);
     Record(441);
     EXPECT_EQ(boxes.shown.size(), 2u);

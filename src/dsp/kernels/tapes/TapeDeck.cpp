@@ -271,14 +271,14 @@ void TapeDeckState::Play(EventVoice v, float gate) {
     TapeDeckState& deck = StateOf<TapeDeckState>(v);
     if (!deck.mTape || v.IsReplay() || deck.mTransport == kRecording) return;
     if (!(gate > 0)) return deck.StopPlaying(v);
-    if (deck.mIsOnDisk && deck.mTransport == kPlaying) return;
+    THDStreaming& stream = *deck.mStream;
+    const bool isClosed = stream.GetMode() == THDStreaming::kIdle && !stream.IsCommandPending();
+    if (deck.mIsOnDisk && deck.mTransport == kPlaying && !isClosed) return;
     deck.UpdateRate();
     deck.Rewind();
     deck.mIsLengthStale = true;
-    THDStreaming& stream = *deck.mStream;
     stream.SetLoop(deck.mLoops);
-    if (deck.mIsOnDisk && stream.GetMode() == THDStreaming::kIdle && !stream.IsCommandPending())
-        stream.StartPlayback(deck.mTape->fileName, deck.mChannels, deck.mLoops, false);
+    if (deck.mIsOnDisk && isClosed) stream.StartPlayback(deck.mTape->fileName, deck.mChannels, deck.mLoops, false);
     if (deck.mIsOnDisk || deck.mTape->HasData()) deck.mTransport = kPlaying;
 }
 
