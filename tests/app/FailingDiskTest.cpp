@@ -195,11 +195,33 @@ TEST_F(FailingDiskThreads, ATakeIsLeftToADiskThatDoesntAnswer) {
         recorder.Stop();
         const size_t told = program.GetMessages().size();
         EXPECT_NE(program.LastMessage().find("doesn't answer"), std::string::npos) << program.LastMessage();
-        recorder.Record();
         program.Tick();
         EXPECT_EQ(program.GetMessages().size(), told);
+        recorder.Record();
+        EXPECT_EQ(program.GetMessages().size(), told + 1) << "It says why it can't.";
         EXPECT_EQ(stream.GetMode(), THDStreaming::kStuck);
     }
     while (stream.GetMode() != THDStreaming::kIdle) program.Tick();
     EXPECT_GT(TAudioFile::OpenForRead(take)->frameCount, 1000);
+}
+
+TEST(FailingDisk, TheProgramEndsWhenItsTakesAreComplete) {
+    RegisterStandardFileKinds();
+    const TestFolder folder;
+    ZA::GP::FileName take(folder.Path("Take.wav"));
+    take.SetKindFromExtension();
+    static SilentDisk* disk;
+    const auto leave = [&] {
+        THDStreaming& stream = *new THDStreaming;
+        stream.mPatience = {};
+        stream.StartRecording(take, 16, 2, 44100, true);
+        disk = new SilentDisk;
+        std::vector<float> sound(44100);
+        stream.WriteClipped(44100, sound.data(), sound.data(), 0);
+        stream.Release();
+        std::atexit([] { delete disk; });
+        std::exit(0);
+    };
+    EXPECT_EXIT(leave(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(TAudioFile::OpenForRead(take)->frameCount, 44100);
 }

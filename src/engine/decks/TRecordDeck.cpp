@@ -35,9 +35,11 @@ void TRecordDeck::Tell(Change what) {
 // ---- Transport
 
 void TRecordDeck::Record() {
+    THDStreaming& stream = Decks().recorder.stream;
     if (Decks().recorder.IsActive()) return;
+    if (stream.GetMode() == THDStreaming::kStuck) return stream.TellOfDisk();
     if (!mIsChosen && IsIdle()) {
-        std::string& news = Decks().recorder.stream.mTellAfterTake;
+        std::string& news = stream.mTellAfterTake;
         news = MoveToUsableFolder(mTarget, *mEnsemble->mApp);
         mIsChosen = !news.empty();  // it stays there until the next document
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "media/files/TAudioFile.h"
 #include "model/records/CtrlViewData.h"
@@ -25,9 +26,13 @@ THDStreaming::~THDStreaming() {
 }
 
 void THDStreaming::Release() {
+    static std::vector<std::unique_ptr<THDStreaming>> sUnfinished;  // the program's last act is to wait for their takes
     if (ZA::UIA::Application* application = ZA::UIA::GetApplication()) application->RemoveTimersOf(this);
     Close();
-    if (mMode != kStuck) delete this;
+    if (mMode != kStuck)
+        delete this;
+    else if (mSavedTake)
+        sUnfinished.emplace_back(this);
 }
 
 int32_t THDStreaming::GetBitsPerSample() const { return mFile ? mFile->bitsPerSample : 16; }
@@ -50,7 +55,7 @@ void THDStreaming::ReopenForPlayback(const ZA::GP::FileName& name, int32_t chann
 void THDStreaming::StartRecording(const ZA::GP::FileName& name, int32_t bits, int32_t channels, int32_t sampleRate,
                                   bool now) {
     EndTake();
-    if (!now && IsQueueFull()) return;
+    if (mMode == kStuck || (!now && IsQueueFull())) return;
     Take& take = mTakes[(mNumTakes + 1) % kMostCommands];
     take.start = mRingEnd.load();
     take.end = kNoEnd;
@@ -177,9 +182,8 @@ void THDStreaming::Close() {
     if (mMode != kStuck) mMode = kIdle;
     if (!mFile) return;
     if (!EndDiskThread()) {
-        if (mMode.exchange(kStuck) == kStuck) return;
-        return ShowTextMessageOk("The disk with " + mShownName + " doesn't answer." +
-                                 (mSavedTake ? " As soon as it does, the recording is completed." : ""));
+        if (mMode.exchange(kStuck) != kStuck) TellOfDisk();
+        return;
     }
     mMode = kIdle;
     const ZA::GP::FileName name = mFile->GetFileName();
@@ -192,6 +196,11 @@ void THDStreaming::Close() {
     if (isEmpty) name.Delete();
     mRecordedFile = platform::GetFileInfo(name.GetPath());
     ReportFailure(*take);
+}
+
+void THDStreaming::TellOfDisk() const {
+    ShowTextMessageOk("The disk with " + mShownName + " doesn't answer." +
+                      (mSavedTake ? " As soon as it does, the recording is completed." : ""));
 }
 
 void THDStreaming::ReportFailure(Take& take) {

@@ -32,7 +32,7 @@ public:
 
     THDStreaming();
     ~THDStreaming() override;
-    void Release();  // deletes it, unless its thread still needs it
+    void Release();  // deletes it, unless its thread still needs it. The program ends when all takes are complete
 
     // ---- Commands. With `now` they belong to the GUI thread. Without, they come from who holds the document's lock
     // and run within 40 ms; the name is looked at then. Meanwhile a file plays silence, and what is recorded waits for
@@ -67,6 +67,7 @@ public:
     std::string mMissedFile;                    // the user knows that it can't be opened
     std::chrono::milliseconds mPatience{5000};  // with a disk that doesn't answer
     const platform::FileInfo& GetRecordedFile() const { return mRecordedFile; }  // as the last recording left it
+    void TellOfDisk() const;                                                     // why it is stuck
     TAudioFile* GetFile() const { return mFile.get(); }
     int32_t GetBitsPerSample() const;
     int32_t GetChannelCount() const;
