@@ -203,6 +203,8 @@ TEST_F(FailingDiskThreads, ATakeIsLeftToADiskThatDoesntAnswer) {
     }
     while (stream.GetMode() != THDStreaming::kIdle) program.Tick();
     EXPECT_GT(TAudioFile::OpenForRead(take)->frameCount, 1000);
+    recorder.UpdateStatus();
+    EXPECT_GT(recorder.GetStatus().length, 0);
 }
 
 TEST(FailingDisk, TheProgramEndsWhenItsTakesAreComplete) {

@@ -1,5 +1,7 @@
 #include "engine/decks/TRecordDeck.h"
 
+#include <algorithm>
+
 #include "engine/AudioEngine.h"
 #include "engine/decks/EngineDecks.h"
 #include "gp/FileStream.h"
@@ -79,6 +81,7 @@ void TRecordDeck::Stop() {
     } else {
         Decks().recorder.Unload();
     }
+    mLength = -1;
     if (IsIdle()) MeasureLength();
     Tell(kFile);
 }
@@ -223,7 +226,7 @@ void TRecordDeck::ChooseTargetFile() {
 TRecordDeck::Status TRecordDeck::GetStatus() const {
     const EngineDecks& decks = Decks();
     Status status;
-    status.length = mLength;
+    status.length = std::max(mLength, 0.0f);
     if (decks.recorder.IsActive()) {
         const DeckStatus played = decks.recorder.GetStatus();
         status.isPlayingBack = true;
@@ -243,5 +246,6 @@ void TRecordDeck::UpdateStatus() {
     DeckStream& recorder = Decks().recorder;
     if (recorder.IsLoaded() && !recorder.IsActive()) recorder.Unload();  // played to its end
     if (Decks().IsArmed() && !recorder.stream.CanRecord()) Stop();       // the disk is full
+    if (mLength < 0 && IsIdle()) MeasureLength();
     Tell(kStatus);
 }

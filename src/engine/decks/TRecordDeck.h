@@ -67,6 +67,6 @@ private:
     ZA::GP::FileName mTarget;
     bool mIsChosen = false;
     std::string mStored;  // other than the target's if its folder is missing, or a recording went on
-    float mLength = 0;    // of the target, in seconds
+    float mLength = 0;    // of the target, in seconds; negative until its disk answers
     Listener* mListener = nullptr;
 };
