@@ -137,7 +137,7 @@ TEST_F(PanelControlsThreads, NoWindowOpensForWhoTurnsOrDrawsByLittle) {
     for (const auto& [name, module, apart, moved, heldFor, opens] : cases) {
         program.Tick(30);
         const TPoint first = program.Find(module), second = first + apart;
-        program.Click(first);
+        program.display.Click(first);
         program.display.Press(second);
         program.display.Tick(heldFor);
         program.display.Move(second + moved);
