@@ -120,7 +120,16 @@ void TAudioFileBuf::ListIfUsed() {
     list.Add(this);
 }
 
-int64_t TAudioFileBuf::GetSizeInHistory() const { return isListed ? 0 : buffer->GetStoredSize() / std::ssize(clients); }
+// Else only the history or deleted modules have it.
+static bool IsInDocument(const TAudioFileBuf& sample) {
+    return sample.isListed && std::ranges::any_of(sample.clients, [](const TAudioFileMapEntry* client) {
+               return client->map->owner && LiesInside(client->map->owner, nullptr);
+           });
+}
+
+int64_t TAudioFileBuf::GetSizeInHistory() const {
+    return isListed ? 0 : buffer->GetStoredSize() / std::ssize(clients);
+}
 
 // ---- Loading
 
@@ -169,8 +178,8 @@ ZA::GP::FileName TAudioFileBuf::FollowChosenFile(const ZA::GP::FileName& name, T
     TAudioFileBuf* shared = FindShared(name, ensemble);
     if (!shared || !name.Exists()) return name;
     const FileState state = shared->GetFileState();
-    const bool hasChanged = shared->location == kInOwnFile && state == kChanged;
-    if (hasChanged) shared->Reload();
+    const bool hasChanged = shared->location == kInOwnFile && state == kChanged && IsInDocument(*shared);
+    if (hasChanged) TAudioFileMap::Reload(*shared);
     if (hasChanged || state == kSame) return shared->fileName;
     const Data data = LoadSoundFile(name, kInOwnFile);
     if (!shared->HoldsSame(*data.buffer)) {
@@ -315,6 +324,7 @@ void TAudioFileBuf::TakeData(std::unique_ptr<TAudioBuf> samples, Location from) 
 TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
     ClampLoop(data.loop);
     if (data.loop != *this || !HoldsSame(*data.buffer)) ++dataVersion;
+    const bool isStep = location != kNoData;  // only what was missing isn't given back
     {
         const MediaLock lock(mEnsemble);
         buffer.swap(data.buffer);
@@ -325,8 +335,10 @@ TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
         std::swap(location, data.location);
         loadState = kLoaded;
         for (TAudioFileMapEntry* client : clients) {
-            if (client->sample != this) continue;            // still being read
-            if (mEnsemble && !client->map->owner) continue;  // the history's are as they were
+            if (client->sample != this) continue;  // still being read
+            const TSModul* const owner = client->map->owner;
+            if (mEnsemble && (!owner || (isStep && !LiesInside(owner, nullptr))))
+                continue;  // they come back as they were
             client->UpdatePitchFactor();
             client->UpdateBeatSteps();
             client->ClampLoopToSample();

@@ -240,31 +240,32 @@ bool TAudioFileMap::LoadFile(const ZA::GP::FileName& name, bool ignoreRootKey) {
     return true;
 }
 
-using SampleData = std::pair<TAudioFileBuf*, TAudioFileBuf::Data>;
-
-// Every sample once, however many zones share it, and one message for all that fail. Answers what has changed, as it
-// was before.
+// Every sample once, however many zones share it, and one message for all that fail. True when one sounds otherwise.
 template <class Test>
-static std::vector<SampleData> ReloadWhere(const TAudioFileMap& map, const Test& isMeant) {
-    std::vector<SampleData> changed;
+bool TAudioFileMap::ReloadWhere(const Test& isMeant) const {
     std::set<const TAudioFileBuf*> seen;
     std::string names, reason;
     int32_t failed = 0;
-    for (const auto& entry : map.entries) {
-        if (!isMeant(*entry) || !seen.insert(entry->sample).second) continue;
-        try {
-            const int32_t version = entry->sample->dataVersion;
-            TAudioFileBuf::Data former = entry->sample->Reload(&map);
-            if (entry->sample->dataVersion != version) changed.emplace_back(entry->sample, std::move(former));
-        } catch (const std::exception& error) {
-            if (failed++) continue;
-            reason = error.what();
-            names = entry->sample->fileName.GetBaseName();
+    bool hasChanged = false;
+    const auto reload = [&] {
+        for (const auto& entry : entries) {
+            if (!isMeant(*entry) || !seen.insert(entry->sample).second) continue;
+            try {
+                hasChanged |= Reload(*entry->sample, this);
+            } catch (const std::exception& error) {
+                if (failed++) continue;
+                reason = error.what();
+                names = entry->sample->fileName.GetBaseName();
+            }
         }
-    }
+    };
+    if (owner)
+        RunGroup(*GetEnsemble()->mCommandManager, "Update Samples", reload);
+    else
+        reload();
     if (failed > 1) reason += "\n" + names + " and " + std::to_string(failed - 1) + " more";
     if (failed) ShowTextMessageOk("Reloading failed!\n" + reason);
-    return changed;
+    return hasChanged;
 }
 
 // The old zones play on until the new ones are whole.
@@ -291,7 +292,7 @@ void TAudioFileMap::LoadMapFile(const ZA::GP::FileName& name) {
     } else {
         loaded->Read(file, true);
     }
-    ReloadWhere(*loaded, [](const TAudioFileMapEntry& entry) {
+    loaded->ReloadWhere([](const TAudioFileMapEntry& entry) {
         return entry.sample->location == TAudioFileBuf::kInOwnFile &&
                entry.sample->GetFileState() == TAudioFileBuf::kChanged;
     });
@@ -338,6 +339,10 @@ void TAudioFileMap::EditSamplesExternally(bool selectedOnly) {
 
 namespace {
 
+bool IsSameZone(const std::unique_ptr<TAudioFileMapEntry>& a, const std::unique_ptr<TAudioFileMapEntry>& b) {
+    return a->sample == b->sample && static_cast<ZoneSettings&>(*a) == *b;
+}
+
 // Holds the zones as they are on its other side, but for those at both ends of the list that are the same there. They
 // belong to no module, and only keep their samples.
 class SampleMapCommand : public BaseCommand {
@@ -349,12 +354,10 @@ public:
           mNumSaved(map.numSaved),
           mRenames(!(mMap.fileName == mOther->fileName)) {
         auto& zones = mOther->entries;
-        const auto isSame = [](const auto& a, const auto& b) {
-            return a->sample == b->sample && a->selected == b->selected && static_cast<ZoneSettings&>(*a) == *b;
-        };
-        mFirst = std::ranges::mismatch(zones, map.entries, isSame).in1 - zones.begin();
+        mSelection = GetSelection(*mOther);
+        mFirst = std::ranges::mismatch(zones, map.entries, IsSameZone).in1 - zones.begin();
         mLast = std::mismatch(zones.rbegin(), zones.rend() - mFirst, map.entries.rbegin(), map.entries.rend() - mFirst,
-                              isSame)
+                              IsSameZone)
                     .first -
                 zones.rbegin();
         zones.erase(zones.end() - mLast, zones.end());
@@ -364,7 +367,9 @@ public:
         mMap.EndEdit("");                                 // nothing is recorded now
         if (!mRenames) mOther->fileName = mMap.fileName;  // it may have been saved since
         const bool isModified = mMap.modified;
+        const std::vector<bool> selection = std::exchange(mSelection, GetSelection(mMap));
         mMap.Exchange(*mOther, mFirst, mLast);
+        for (size_t i = 0; i < selection.size(); ++i) mMap.entries[i]->selected = selection[i];
         mMap.modified = mOther->modified || std::exchange(mNumSaved, mMap.numSaved) != mMap.numSaved;
         mOther->modified = isModified;
     }
@@ -376,33 +381,42 @@ public:
     }
 
 private:
+    static std::vector<bool> GetSelection(const TAudioFileMap& map) {
+        std::vector<bool> selection;
+        for (const auto& zone : map.entries) selection.push_back(zone->selected);
+        return selection;
+    }
+
     TAudioFileMap& mMap;
     std::unique_ptr<TAudioFileMap> mOther;
+    std::vector<bool> mSelection;  // of all zones on the other side
     int32_t mNumSaved;
     bool mRenames;
     int64_t mFirst, mLast;  // so many stay
 };
 
-// Holds what samples have on its other side, and zones that keep those samples.
+// Holds what a sample has on its other side, and a zone that keeps the sample.
 class SampleDataCommand : public BaseCommand {
 public:
-    SampleDataCommand(std::vector<SampleData> samples, std::unique_ptr<TAudioFileMap> keeper)
+    SampleDataCommand(TAudioFileBuf& sample, TAudioFileBuf::Data data)
         : BaseCommand("Update Samples", kUpdateProperties | kUpdateMapEditor),
-          mSamples(std::move(samples)),
-          mKeeper(std::move(keeper)) {}
-    void Do() override {
-        for (auto& [sample, data] : mSamples) data = sample->Install(std::move(data));
+          mData(std::move(data)),
+          mKeeper(&GetNoMap()) {
+        mKeeper.sample = &sample;
+        sample.AddClient(&mKeeper);
     }
+    void Do() override { mData = mKeeper.sample->Install(std::move(mData)); }
     void Undo() override { Do(); }
-    int64_t GetSize() const override {
-        int64_t size = 0;
-        for (const auto& [sample, data] : mSamples) size += data.buffer->GetStoredSize();
-        return size;
-    }
+    int64_t GetSize() const override { return mData.buffer->GetStoredSize(); }
 
 private:
-    std::vector<SampleData> mSamples;
-    std::unique_ptr<TAudioFileMap> mKeeper;
+    static TAudioFileMap& GetNoMap() {
+        static TAudioFileMap map(nullptr, false);
+        return map;
+    }
+
+    TAudioFileBuf::Data mData;
+    TAudioFileMapEntry mKeeper;
 };
 
 }  // namespace
@@ -433,11 +447,8 @@ void TAudioFileMap::BeginEdit() {
 
 void TAudioFileMap::EndEdit(const char* step) {
     auto before = std::exchange(mBefore, nullptr);
-    const auto isSame = [](const auto& a, const auto& b) {
-        return a->sample == b->sample && static_cast<ZoneSettings&>(*a) == *b;
-    };
     if (!before || (before->fileName == fileName && before->mIsMono == mIsMono && before->mSettings == mSettings &&
-                    std::ranges::equal(before->entries, entries, isSame)))
+                    std::ranges::equal(before->entries, entries, IsSameZone)))
         return;
     modified = true;
     ListUsedSamples(*before);
@@ -473,26 +484,33 @@ void TAudioFileMap::Exchange(TAudioFileMap& other, int64_t firstToStay, int64_t 
     NotifyOwnerModule();
 }
 
+bool TAudioFileMap::Reload(TAudioFileBuf& sample, const TAudioFileMap* from) {
+    std::map<TAudioFileMap*, bool> maps;  // a sample that is shorter now shortens the loops of all its zones
+    for (const TAudioFileMapEntry* zone : sample.clients)
+        if (const TSModul* user = zone->map->owner;
+            user && user->mpSampleMap == zone->map && user->mpParent->IndexOfChild(user) >= 0)
+            maps.emplace(zone->map, zone->map->mBefore != nullptr);
+    for (const auto& [map, isInEdit] : maps) map->BeginEdit();
+    const int32_t version = sample.dataVersion;
+    TAudioFileBuf::Data former = sample.Reload(from);
+    const bool hasChanged = sample.dataVersion != version;
+    if (maps.empty()) return hasChanged;
+    TEnsemble& ensemble = *maps.begin()->first->GetEnsemble();
+    RunGroup(*ensemble.mCommandManager, "Update Samples", [&] {
+        for (const auto& [map, isInEdit] : maps) map->EndEdit("");
+        if (hasChanged && former.location != TAudioFileBuf::kNoData)
+            ensemble.mCommandManager->Register(new SampleDataCommand(sample, std::move(former)));
+        else if (hasChanged)
+            ensemble.MarkChanged();  // it was missing: nobody wants that back
+    });
+    for (const auto& [map, isInEdit] : maps)
+        if (isInEdit) map->BeginEdit();
+    return hasChanged;
+}
+
 void TAudioFileMap::ReloadSamples(bool selectedOnly) {
     ForgetAnswers();
-    std::set<TAudioFileMap*> maps;  // a sample that is shorter now shortens the loops of all its zones
-    for (const auto& entry : entries)
-        for (const TAudioFileMapEntry* zone : entry->sample->clients)
-            if (const TSModul* user = zone->map->owner; user && user->mpParent->IndexOfChild(user) >= 0)
-                maps.insert(zone->map);
-    for (TAudioFileMap* map : maps) map->BeginEdit();
-    std::vector<SampleData> changed =
-        ReloadWhere(*this, [=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
-    const auto wasMissing = [](const SampleData& sample) { return sample.second.location == TAudioFileBuf::kNoData; };
-    const bool isFound = std::erase_if(changed, wasMissing);  // nobody wants that back
-    if (!owner) return;
-    if (isFound) GetEnsemble()->MarkChanged();
-    RunGroup(*GetEnsemble()->mCommandManager, "Update Samples", [&] {
-        for (TAudioFileMap* map : maps) map->EndEdit("");
-        if (changed.empty()) return;
-        modified = true;
-        GetEnsemble()->mCommandManager->Register(new SampleDataCommand(std::move(changed), Copy()));
-    });
+    modified |= ReloadWhere([=](const TAudioFileMapEntry& entry) { return !selectedOnly || entry.selected; });
 }
 
 // ---- Edits of all zones

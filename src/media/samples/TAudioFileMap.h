@@ -83,6 +83,9 @@ public:
     void SpreadOverKeys(int32_t startKey);  // one key each
     void SetRootKeysFromLowKeys(int32_t offset);
     void ReloadSamples(bool selectedOnly);
+    // A step, too; edits that have begun go on behind it. True when the sample sounds otherwise. Throws
+    // std::logic_error.
+    static bool Reload(TAudioFileBuf& sample, const TAudioFileMap* from = nullptr);
     void EditSamplesExternally(bool selectedOnly);
     void UpdateAllEntries();   // after a change of the engine's sample rate
     void RebuildGrid();        // after a change of keys or velocities
@@ -108,6 +111,8 @@ private:
     void PutIntoGrid(int32_t position);
     void Remove(bool selectedOnly);
     void LoadMapFile(const ZA::GP::FileName& name);
+    template <class Test>
+    bool ReloadWhere(const Test& isMeant) const;
     void RefreshEditor();
     std::unique_ptr<TAudioFileMap> Copy() const;
     Header ReadHeader(TInOut& in);

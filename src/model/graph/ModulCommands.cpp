@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/EngineHold.h"
+#include "media/samples/TAudioFileMap.h"
 #include "model/DocumentHost.h"
 #include "model/graph/FeedingWireConnection.h"
 #include "model/graph/MuteCommands.h"
@@ -92,6 +93,8 @@ void ModulCreateCommand::ClearIndex() {
 
 void ModulCreateCommand::Insert() {
     mOwnsModule = false;
+    if (mpModule->mpSampleMap)
+        for (const auto& zone : mpModule->mpSampleMap->entries) zone->ClampLoopToSample();
     KeepShownMacro(mNumberWithout, mNumberWith, [&] { mpModule->mpParent->InsertExistingChild(mpModule, mIndex); });
 }
 

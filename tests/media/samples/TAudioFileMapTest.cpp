@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 #include "gp/Messages.h"
 #include "media/files/TAudioFile.h"
@@ -167,7 +168,7 @@ TEST_F(SampleMap, WhatTheUserChoosesIsReadAgainWhenItsFileHasChanged) {
     map.AddSampleFile(Sound("a.wav", 0.25f));
     EXPECT_NEAR(Level(map), 0.25f, 1e-4);
     doc.Undo();
-    EXPECT_NEAR(Level(deleted), 0.25f, 1e-4) << "all zones of the file follow";
+    EXPECT_NEAR(Level(deleted), 0.5f, 1e-4) << "It comes back as it was.";
 
     const MessageBoxes boxes;
     folder.Write("a.wav", "no sound");
@@ -304,6 +305,40 @@ TEST_F(SampleMap, UndoGivesBackWhatAReloadHasReplaced) {
         EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 200);
         doc.Redo();
     }
+}
+
+// Whoever edits a sound elsewhere drops it once more.
+TEST_F(SampleMap, UndoGivesBackASoundWhoseFileWasChosenAgain) {
+    TAudioFileMap &map = NewMap(), &other = NewMap(), &deleted = NewMap();
+    for (TAudioFileMap* each : {&map, &other, &deleted}) {
+        each->owner->SamplerAddSample(Sound("a.wav", 0.5f, 100));
+        each->entries[0]->SetLoop(20, 100);
+    }
+    doc.Delete(deleted.owner);
+    const auto file = Sound("a.wav", 0.25f, 40);
+    const std::function<void()> waysToChoose[] = {
+        [&] { map.owner->SamplerReplaceSample(file, map.entries[0].get()); },
+        [&] { map.owner->SamplerAddSample(file); },
+        [&] { map.owner->SamplerLoadMap(file, true); },
+    };
+    CommandManager& history = *doc.ensemble.mCommandManager;
+    const int32_t steps = history.mGroupCount;
+    for (const auto& choose : waysToChoose) {
+        history.MarkSaved();
+        map.modified = false;
+        RunGroup(history, "Drop", choose);
+        EXPECT_FALSE(history.IsAtSavedState());
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_NEAR(Level(map), 0.25f, 1e-4);
+            EXPECT_EQ(history.mGroupCount, steps + 1);
+            doc.Undo();
+            EXPECT_NEAR(Level(map), 0.5f, 1e-4);
+            EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 200);
+            if (!round) doc.Redo();
+        }
+    }
+    doc.Undo();
+    EXPECT_EQ(deleted.entries[0]->loopEnd, 100);
 }
 
 // A key that is down goes on as if nothing had happened, unless it is about its own zone.
