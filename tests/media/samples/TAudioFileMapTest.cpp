@@ -341,6 +341,22 @@ TEST_F(SampleMap, UndoGivesBackASoundWhoseFileWasChosenAgain) {
     EXPECT_EQ(deleted.entries[0]->loopEnd, 100);
 }
 
+TEST_F(SampleMap, AZoneThatComesBackIsSelectedAlone) {
+    TAudioFileMap& map = NewMap();
+    for (const char* name : {"a.wav", "b.wav"}) map.AddSampleFile(Sound(name));
+    map.entries[1]->selected = true;
+    map.BeginEdit();
+    map.RemoveSamples(true);
+    map.EndEdit("Delete Samples");
+    map.entries[0]->selected = true;
+    for (int round = 0; round < 2; ++round) {
+        doc.Undo();
+        EXPECT_TRUE(!map.entries[0]->selected && map.entries[1]->selected);
+        doc.Redo();
+        EXPECT_TRUE(map.entries[0]->selected);
+    }
+}
+
 // A key that is down goes on as if nothing had happened, unless it is about its own zone.
 TEST(SampleMapHistory, IsHeardOnlyInTheZonesThatItChanges) {
     using namespace ModuleType;
