@@ -104,6 +104,37 @@ static void TakeBack(TInstr& instrument, const SnapsAtHand& before, const SnapsA
     now.PutInto(instrument);
 }
 
+static ComparedSounds::Sound CopySound(const TInstr& instrument, int32_t slot) {
+    ComparedSounds::Sound sound{SnapSlotRecord::Of(*instrument.mCurrentBank, slot), {}};
+    ForEachStorage(instrument, [&](const ISnapArray& storage) {
+        sound.values.emplace_back(storage.owner, storage.CopyStored(storage.GetCurrentArray(), slot));
+    });
+    return sound;
+}
+
+static void PutSound(TInstr& instrument, int32_t slot, ComparedSounds::Sound sound) {
+    sound.settings.PutInto(*instrument.mCurrentBank, slot);
+    for (auto& [parameter, values] : sound.values)
+        if (ISnapArray& storage = *parameter->snapStorage; storage.HasCurrentArray())
+            storage.SwapStored(storage.GetCurrentArray(), slot, values);
+}
+
+ComparedSounds ComparedSounds::Of(const TInstr& instrument) {
+    return {instrument.mBackupTaken, instrument.mCompareOn, CopySound(instrument, kBackupSlot),
+            CopySound(instrument, kCompareSlot)};
+}
+
+void ComparedSounds::PutInto(TInstr& instrument) const {
+    PutSound(instrument, kBackupSlot, backup);
+    PutSound(instrument, kCompareSlot, edited);
+    instrument.mBackupTaken = backupTaken;
+    instrument.mCompareOn = compareOn;
+}
+
+void ComparedSounds::Replace(const ComparedSounds& others, TInstr& instrument) const {
+    if (Of(instrument) == others) PutInto(instrument);
+}
+
 void InstrSnapCommand::NotifyAll() const {
     mInstrument->mModule->RefreshPanelViews(kRefreshSelection);
     mInstrument->mEnsemble->mApp->NotifyHostProgramsChanged();
@@ -148,7 +179,8 @@ TakeAtHandCommand::TakeAtHandCommand(TInstr* instrument) : InstrSnapCommand(inst
 
 void TakeAtHandCommand::Collect(TInstr* instrument) {
     const SnapsAtHand now = SnapsAtHand::Of(*instrument);
-    mChanges.push_back({instrument, now, now});
+    const ComparedSounds compared = ComparedSounds::Of(*instrument);
+    mChanges.push_back({instrument, now, now, compared, compared});
     ForEachStorage(*instrument, [this](const ISnapArray& storage) {
         mValues.push_back({storage.owner, storage.CopyCurrent(), {}});
     });
@@ -156,8 +188,13 @@ void TakeAtHandCommand::Collect(TInstr* instrument) {
 }
 
 void TakeAtHandCommand::Prepare() {
-    for (Change& change : mChanges) change.after = SnapsAtHand::Of(*change.instrument);
-    std::erase_if(mChanges, [](const Change& change) { return change.before == change.after; });
+    for (Change& change : mChanges) {
+        change.after = SnapsAtHand::Of(*change.instrument);
+        change.comparedAfter = ComparedSounds::Of(*change.instrument);
+    }
+    std::erase_if(mChanges, [](const Change& change) {
+        return change.before == change.after && change.comparedBefore == change.comparedAfter;
+    });
     for (Value& value : mValues) value.after = value.parameter->snapStorage->CopyCurrent();
     std::erase_if(mValues, [](const Value& value) { return value.before == value.after; });
 }
@@ -178,6 +215,7 @@ void TakeAtHandCommand::Do() {
     for (Change& change : mChanges) {
         change.before = SnapsAtHand::Of(*change.instrument);
         change.after.PutInto(*change.instrument);
+        change.comparedAfter.Replace(change.comparedBefore, *change.instrument);
     }
     PutValues(&Value::before, &Value::after);
 }
@@ -187,6 +225,7 @@ void TakeAtHandCommand::Undo() {
         const SnapsAtHand now = SnapsAtHand::Of(*change.instrument);
         TakeBack(*change.instrument, change.before, change.after);
         change.after = now;  // Redo gives that back, also what was moved without a step
+        change.comparedBefore.Replace(change.comparedAfter, *change.instrument);
     }
     PutValues(&Value::after, &Value::before);
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "model/instruments/BaseCommand.h"
@@ -40,6 +41,22 @@ struct SnapsAtHand {
     void PutInto(TInstr& instrument) const;
 };
 
+// Both sides of Compare. They are the instrument's, whatever its bank.
+struct ComparedSounds {
+    struct Sound {
+        SnapSlotRecord settings;
+        std::vector<std::pair<TSrcVar*, SnapValues>> values;
+        bool operator==(const Sound&) const = default;
+    };
+    int32_t backupTaken, compareOn;
+    Sound backup, edited;
+    bool operator==(const ComparedSounds&) const = default;
+
+    static ComparedSounds Of(const TInstr& instrument);
+    void PutInto(TInstr& instrument) const;
+    void Replace(const ComparedSounds& others, TInstr& instrument) const;  // unless these have gone since
+};
+
 class InstrSnapCommand : public BaseCommand {
 protected:
     InstrSnapCommand(TInstr* instrument, const char* name)
@@ -75,6 +92,7 @@ private:
     struct Change {
         TInstr* instrument;
         SnapsAtHand before, after;
+        ComparedSounds comparedBefore, comparedAfter;
     };
     struct Value {
         TSrcVar* parameter;

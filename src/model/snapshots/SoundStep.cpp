@@ -15,67 +15,38 @@
 
 namespace {
 
-// Of an instrument: all but its controls, with the two sides of Compare.
+// Of an instrument: all but its controls.
 struct SoundSettings {
-    explicit SoundSettings(const TInstr& instrument);
+    explicit SoundSettings(const TInstr& instrument)
+        : bank(instrument.GetCurrentBankNumber()),
+          atHand(SnapsAtHand::Of(instrument)),
+          present(SnapSlotRecord::OfCurrentSettings(instrument, {})),
+          compared(ComparedSounds::Of(instrument)) {}
     void PutInto(TInstr& instrument) const;
     bool operator==(const SoundSettings&) const = default;
 
-    int32_t bank, backupTaken, compareOn;
+    int32_t bank;
     SnapsAtHand atHand;
-    SnapSlotRecord present, backup, compared;
+    SnapSlotRecord present;
+    ComparedSounds compared;
 };
-
-SoundSettings::SoundSettings(const TInstr& instrument)
-    : bank(instrument.GetCurrentBankNumber()),
-      backupTaken(instrument.mBackupTaken),
-      compareOn(instrument.mCompareOn),
-      atHand(SnapsAtHand::Of(instrument)),
-      present(SnapSlotRecord::OfCurrentSettings(instrument, {})),
-      backup(SnapSlotRecord::Of(*instrument.mCurrentBank, kBackupSlot)),
-      compared(SnapSlotRecord::Of(*instrument.mCurrentBank, kCompareSlot)) {}
 
 void SoundSettings::PutInto(TInstr& instrument) const {
     if (InstrSnapBank* const shown = instrument.mBanks[bank]) instrument.SelectSnapBank(shown, false, kGuiContext);
     present.SetIn(instrument);
-    backup.PutInto(*instrument.mCurrentBank, kBackupSlot);
-    compared.PutInto(*instrument.mCurrentBank, kCompareSlot);
-    instrument.mBackupTaken = backupTaken;
-    instrument.mCompareOn = compareOn;
+    compared.PutInto(instrument);
     instrument.MoveMorph(atHand.morph, true, kGuiContext);  // also ends one that glides
     atHand.PutInto(instrument);
 }
 
-// Of a control.
-struct SoundValues {
-    explicit SoundValues(const ISnapArray& storage)
-        : parameter(storage.owner),
-          present(storage.CopyCurrent()),
-          backup(storage.CopyStored(storage.GetCurrentArray(), kBackupSlot)),
-          compared(storage.CopyStored(storage.GetCurrentArray(), kCompareSlot)) {}
-    ISnapArray& Storage() const { return *parameter->snapStorage; }
-    bool HaveChanged() const { return Storage().CopyCurrent() != present; }
+// Whether the user works on it, with another one on the other side of Compare.
+bool IsInWork(const TInstr& instrument) { return instrument.mBackupTaken || instrument.mCompareOn; }
 
-    TSrcVar* parameter;
-    SnapValues present, backup, compared;
-    bool isStored = false;  // recalling the selected snapshot brings it back
-};
-
-bool IsStored(const ISnapArray& storage) {
-    if (!storage.flags.compare) return true;  // snapshots leave it alone
-    const TInstr& instrument = *storage.owner->module->mpInstr;
-    const int32_t bank = instrument.mSelectedBank, slot = instrument.mSelectedSnapshot;
-    return storage.GetStored(bank, slot) && !storage.DiffersFromCurrent(bank, slot);
-}
-
-bool FollowsParent(const TInstr* instrument) { return instrument->mStoreByParent || instrument->mRecallByParent; }
-
+// Whether recalling the selected snapshot brings it back.
 bool IsStored(const TInstr& instrument) {
-    bool isStored = !instrument.mCompareOn;
-    ForEachStorage(instrument, [&](const ISnapArray& storage) { isStored = isStored && IsStored(storage); });
-    return isStored && std::ranges::all_of(instrument.mChildInstruments, [](const TInstr* child) {
-               return !FollowsParent(child) || IsStored(*child);
-           });
+    const int32_t bank = instrument.mSelectedBank, slot = instrument.mSelectedSnapshot;
+    return !IsInWork(instrument) && instrument.mBanks[bank] && instrument.mBanks[bank]->mUsed[slot] &&
+           !instrument.DiffersFromSnapshot(bank, slot);
 }
 
 }  // namespace
@@ -89,10 +60,17 @@ public:
     bool HasReplaced(bool alsoStored);
 
 private:
+    struct Value {
+        TSrcVar* parameter;
+        SnapValues values;
+        ISnapArray& Storage() const { return *parameter->snapStorage; }
+        bool HasChanged() const { return Storage().CopyCurrent() != values; }
+    };
     struct Sound {
         TInstr* instrument;
+        bool wasInWork, isStored;
         SoundSettings settings;
-        std::vector<SoundValues> values;
+        std::vector<Value> values;
     };
     void Collect(TInstr& instrument);
 
@@ -100,12 +78,13 @@ private:
 };
 
 void SoundCommand::Collect(TInstr& instrument) {
-    Sound& sound = mSounds.emplace_back(Sound{&instrument, SoundSettings(instrument), {}});
+    Sound& sound = mSounds.emplace_back(
+        Sound{&instrument, IsInWork(instrument), IsStored(instrument), SoundSettings(instrument), {}});
     ForEachStorage(instrument, [&sound](const ISnapArray& storage) {
-        sound.values.emplace_back(storage).isStored = IsStored(storage);
+        sound.values.push_back({storage.owner, storage.CopyCurrent()});
     });
     for (TInstr* child : instrument.mChildInstruments)
-        if (FollowsParent(child)) Collect(*child);
+        if (child->mStoreByParent || child->mRecallByParent) Collect(*child);
 }
 
 // What has stayed is left out, so that Undo leaves it where it is turned later.
@@ -113,18 +92,17 @@ bool SoundCommand::HasReplaced(bool alsoStored) {
     bool hasReplaced = false;
     std::erase_if(mSounds, [&](Sound& sound) {
         const TInstr& instrument = *sound.instrument;
-        const bool glides = instrument.mMorphPosition != instrument.mMorphTarget;
         const SoundSettings settings(instrument);
-        bool hasChanged = glides || settings != sound.settings;
-        hasReplaced |= (alsoStored && settings.present != sound.settings.present) ||
-                       (sound.settings.compareOn && !settings.compareOn);
-        std::erase_if(sound.values, [&](const SoundValues& values) {
-            const bool areNew = values.HaveChanged();
-            hasChanged |= areNew;
-            hasReplaced |= (areNew || glides) && (alsoStored || !values.isStored);
-            return !areNew && values.parameter->snapIsolate;
+        bool isNew = settings.present != sound.settings.present ||
+                     instrument.mMorphPosition != instrument.mMorphTarget ||
+                     (sound.wasInWork && settings.compared != sound.settings.compared);
+        std::erase_if(sound.values, [&](const Value& value) {
+            const bool hasChanged = value.HasChanged();
+            isNew |= hasChanged;
+            return !hasChanged && value.parameter->snapIsolate;
         });
-        return !hasChanged;
+        hasReplaced |= isNew && (alsoStored || !sound.isStored);
+        return !isNew && settings == sound.settings;
     });
     return hasReplaced;
 }
@@ -134,23 +112,15 @@ void SoundCommand::Do() {
     const std::vector<Sound> sounds = mSounds;
     for (Sound& sound : mSounds) {
         sound.settings = SoundSettings(*sound.instrument);
-        for (SoundValues& values : sound.values) values = SoundValues(values.Storage());
+        for (Value& value : sound.values) value.values = value.Storage().CopyCurrent();
     }
     const CountScope replay(mInstrument->mEnsemble->mReplayDepth);
     bool changed = false;
     for (int32_t round = 0; round < 2; ++round)
         for (const Sound& sound : sounds)
-            for (const SoundValues& values : sound.values)
-                if (values.HaveChanged()) values.Storage().PutCurrent(values.present, &changed, kGuiContext);
-    for (const Sound& sound : sounds) {
-        sound.settings.PutInto(*sound.instrument);
-        for (SoundValues values : sound.values) {
-            ISnapArray& storage = values.Storage();
-            if (!storage.HasCurrentArray()) continue;
-            storage.SwapStored(storage.GetCurrentArray(), kBackupSlot, values.backup);
-            storage.SwapStored(storage.GetCurrentArray(), kCompareSlot, values.compared);
-        }
-    }
+            for (const Value& value : sound.values)
+                if (value.HasChanged()) value.Storage().PutCurrent(value.values, &changed, kGuiContext);
+    for (const Sound& sound : sounds) sound.settings.PutInto(*sound.instrument);
     if (changed) mInstrument->mEnsemble->RequestModuleUpdate();
     NotifyAll();
 }
@@ -160,12 +130,9 @@ SoundStep::SoundStep(TInstr& instrument, const char* name, EventContext ctx, Kin
     if (!mIsUsers || mEnsemble.mSoundSteps++ || kind == kNoStep) return;
     const CommandManager& history = *mEnsemble.mCommandManager;
     if (history.IsRunning() || mEnsemble.mLoadState == TEnsemble::kLoading) return;
-    {
-        const EngineHold hold(mEnsemble);
-        if (kind == kRecall && IsStored(instrument)) return;
-        mCommand = std::make_unique<SoundCommand>(instrument, name);
-    }
     mPlacesBefore = history.NotePlaces();
+    const EngineHold hold(mEnsemble);
+    mCommand = std::make_unique<SoundCommand>(instrument, name);
 }
 
 SoundStep::~SoundStep() {

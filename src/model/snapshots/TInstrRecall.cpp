@@ -431,10 +431,10 @@ void TInstr::SetDefaultsFromCurrent() {
 bool TInstr::SetCompare(bool on) {
     const EngineHold hold(*mEnsemble);
     if (on) StoreSnapshotAt(kCompareSlot);
-    mBackupTaken = 1;
+    mCompareOn = 0;
+    const ChangeScope taken(mBackupTaken, 1);
     const bool changed = RecallReservedSlot(on ? kBackupSlot : kCompareSlot);
     mCompareOn = on;
-    mBackupTaken = 0;
     if (const SnapPlace selected = GetSelectedPlace())
         mSnapshotModified = DiffersFromSnapshot(selected.bank, selected.slot);
     mModule->RefreshPanelViews(kRefreshSelection);

@@ -70,7 +70,7 @@ void TInstr::FinishStore(int32_t slot, EventContext ctx) {
     bool changed = false;
     TakeSide(slot, &changed, ctx);
     StoreSnapshotAt(kBackupSlot);
-    mCompareOn = mBackupTaken = 0;
+    mBackupTaken = 0;  // during Compare the edited sound stays on the other side
     ForEachStorage(*this, [=](ISnapArray& storage) { storage.CaptureInput(slot, ctx); });
     mSnapshotModules->AnnounceStore(slot, ctx);
     mSnapshotModified = 0;
@@ -134,8 +134,10 @@ int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool a
 }
 
 void TInstr::StoreBackupSnapshot() {
-    if (mBackupTaken) return;
-    if (!std::exchange(mCompareOn, 0)) return TakeBackup();
+    if (!std::exchange(mCompareOn, 0)) {
+        if (!mBackupTaken) TakeBackup();
+        return;
+    }
     // Who works on from the one side of Compare still has the other.
     std::lock_guard lock(mEnsemble->mLock);
     const int32_t bank = GetCurrentBankNumber();

@@ -83,6 +83,9 @@ TEST_F(Snapshots, ValuesComeBack) {
     compare(true, 1, false);
     Set(0);
     compare(true, 64 / 127.0f, true);
+    compare(false, 0, true);
+    Set(1);
+    compare(true, 64 / 127.0f, true);
 }
 
 TEST_F(Snapshots, ASoundThatNoneOfThemHoldsComesBackWithUndo) {
@@ -122,7 +125,7 @@ TEST_F(Snapshots, ASoundThatNoneOfThemHoldsComesBackWithUndo) {
     EXPECT_EQ(history.GetUndoName(), "Randomize") << "a new sound is always a step";
 }
 
-TEST_F(Snapshots, TheEditedSoundIsNotLostWhenAnotherIsRecalledDuringCompare) {
+TEST_F(Snapshots, TheEditedSoundIsNotLostWhenAnotherIsRecalledOrStoredDuringCompare) {
     Store(0, 0);
     Store(1, 1);
     Set(0.7f);
@@ -132,8 +135,16 @@ TEST_F(Snapshots, TheEditedSoundIsNotLostWhenAnotherIsRecalledDuringCompare) {
     Recall(0);
     doc.Undo();
     EXPECT_EQ(fader->value, 1);
+    instrument.StoreSnapshot(2, "", true, 0, kGuiContext);
     instrument.SetCompare(false);
     EXPECT_EQ(fader->value, turned);
+    Set(0.2f);
+    instrument.SetCompare(true);
+    Set(0.3f);
+    instrument.StoreSnapshot(2, "", true, 0, kGuiContext);
+    doc.Undo();
+    instrument.SetCompare(true);
+    EXPECT_NEAR(fader->value, 0.2f, 0.01f);
 }
 
 TEST_F(Snapshots, UndoOfAnotherSoundLeavesAloneWhatThatHadLeftAlone) {
