@@ -127,9 +127,7 @@ static bool IsInDocument(const TAudioFileBuf& sample) {
            });
 }
 
-int64_t TAudioFileBuf::GetSizeInHistory() const {
-    return isListed ? 0 : buffer->GetStoredSize() / std::ssize(clients);
-}
+int64_t TAudioFileBuf::GetSizeInHistory() const { return isListed ? 0 : buffer->GetStoredSize() / std::ssize(clients); }
 
 // ---- Loading
 
