@@ -11,6 +11,7 @@
 #include "media/tables/TArrayModParams.h"
 #include "media/tables/TableStep.h"
 #include "model/instruments/CommandManager.h"
+#include "model/parameters/TSrcVar.h"
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/TestDocument.h"
