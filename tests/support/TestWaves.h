@@ -91,7 +91,6 @@ private:
             const std::lock_guard lock(card.mMutex);
             return card.clock;
         }
-        int32_t GetGapCount() override { return 0; }
         TestWaves& card;
         const platform::WaveFormat format;
     };

@@ -78,7 +78,6 @@ int32_t AsioDevice::Prime(bool on) {
     if (on == mIsStreaming) return 0;
     if (on) {
         MakeBuffers();  // the driver's blocks may have changed their length since
-        mLostBlocks = 0;
         return StartStream();
     }
     mIsStreaming = false;

@@ -19,7 +19,6 @@ private:
     void OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) override;
     void OnSampleRate(int32_t rate) override;
     void OnBlockLength(int32_t frames) override;
-    void OnLostBlock() override { mLostBlocks++; }
     void OnDriverLost() override;
 
     void AddProperties();

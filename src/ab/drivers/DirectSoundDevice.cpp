@@ -136,7 +136,6 @@ void DirectSoundDevice::OnTimer() {
         if (mRemaining == 0) {
             RunBlock();
             mRemaining = mBlockFrames;
-            mLostBlocks = mpLoop->GetGapCount();
         }
     }
 }

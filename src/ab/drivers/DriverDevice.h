@@ -135,7 +135,6 @@ public:
     void* mpUserA = nullptr;
     DeviceBlock mBlock;
     DeviceNotifier* mpNotifier = nullptr;
-    std::atomic<int32_t> mLostBlocks = 0;  // gaps in the sound since it was started
     const int32_t mDeviceClass;
 
 protected:

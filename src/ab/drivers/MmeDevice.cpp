@@ -77,7 +77,6 @@ void MmeDevice::ThreadRun() {
             RunBlock();
             ConvertOutput(mOutputSamples.data(), 0, mOutputFrames);
             mpOutput->Write(mOutputSamples.data());
-            mLostBlocks = mpOutput->GetGapCount();
             lastBlock = now;
         } else if (state == platform::WaveOutput::State::kLost ||
                    now - lastBlock > kStillness + uint32_t(mOutputFrames) * 4) {

@@ -139,12 +139,9 @@ public:
         return mWritten - std::max<snd_pcm_sframes_t>(delay, 0);
     }
 
-    int32_t GetGapCount() override { return mGaps; }
-
 private:
     bool Recover(int64_t error) {
         if (error == -EINTR) return true;
-        if (error == -EPIPE) mGaps++;
         if ((error == -EPIPE || error == -ESTRPIPE) && snd_pcm_recover(mPcm, static_cast<int>(error), 1) == 0)
             return true;
         mIsLost = true;
@@ -154,7 +151,6 @@ private:
     PcmHandle mPcm;
     WaveFormat mFormat;
     int64_t mWritten = 0;
-    int32_t mGaps = 0;
     bool mIsLost = false;
 };
 

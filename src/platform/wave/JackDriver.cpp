@@ -87,8 +87,6 @@ public:
         jack_set_buffer_size_callback(
             mpJack, [](jack_nframes_t frames, void* self) { return static_cast<JackDriver*>(self)->SetLength(frames); },
             this);
-        jack_set_xrun_callback(
-            mpJack, [](void* self) { return static_cast<JackDriver*>(self)->CountGap(); }, this);
         jack_on_shutdown(
             mpJack, [](void* self) { static_cast<JackDriver*>(self)->Tell(&StreamDriverClient::OnDriverLost); }, this);
         return jack_activate(mpJack) == 0;
@@ -204,12 +202,6 @@ private:
         return 0;
     }
 
-    int CountGap() {
-        const std::unique_lock lock(mGate, std::try_to_lock);  // some servers report it where the blocks run
-        if (lock && mIsRunning) mpClient->OnLostBlock();
-        return 0;
-    }
-
     template <class... Values>
     void Tell(void (StreamDriverClient::*news)(Values...), Values... values) {
         const std::lock_guard lock(mGate);
@@ -223,7 +215,7 @@ private:
     std::atomic<int32_t> mSampleRate = 0;
     std::atomic<int32_t> mBlockLength = 0;
     std::mutex mGate;  // held while the client is called
-    std::atomic<bool> mIsRunning = false;
+    bool mIsRunning = false;
 };
 
 }  // namespace

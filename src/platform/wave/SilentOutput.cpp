@@ -20,21 +20,17 @@ public:
     }
 
     void Write(const int16_t*) override {
-        if (GetFramesPlayed() > mWritten) {  // the program was too slow: time starts again
-            mGaps++;
+        if (GetFramesPlayed() > mWritten)  // the program was too slow: time starts again
             mStart = PerformanceCounter() - mWritten * kCounterFrequency / mFormat.rate;
-        }
         mWritten += mFormat.frames;
     }
 
     int64_t GetFramesPlayed() override { return (PerformanceCounter() - mStart) * mFormat.rate / kCounterFrequency; }
-    int32_t GetGapCount() override { return mGaps; }
 
 private:
     const WaveFormat mFormat;
     int64_t mWritten;
     int64_t mStart;
-    int32_t mGaps = 0;
 };
 
 }  // namespace

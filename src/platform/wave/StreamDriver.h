@@ -15,7 +15,6 @@ public:
     virtual void OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) = 0;
     virtual void OnSampleRate(int32_t rate) = 0;
     virtual void OnBlockLength(int32_t frames) = 0;
-    virtual void OnLostBlock() = 0;
     virtual void OnDriverLost() = 0;  // it ended; only its destructor may still be called
 
 protected:

@@ -61,7 +61,6 @@ void WaveLoop::Run() {
         }
         mpOutput->Write(output.data());
         mPlayPosition = (mPlayPosition + kStep) % mLength;
-        mGaps = mpOutput->GetGapCount();
 
         while (mpInput && mpInput->GetAvailable() >= kStep) {
             mpInput->Read(input.data(), kStep);

@@ -25,7 +25,6 @@ public:
     int32_t GetPlayPosition() const { return mPlayPosition; }
     int32_t GetRecordPosition() const { return mRecordPosition; }
     bool IsLost() const { return mIsLost; }
-    int32_t GetGapCount() const { return mGaps; }
 
     void Write(int32_t position, const int16_t* samples, int32_t frames);
     void Read(int32_t position, int16_t* samples, int32_t frames);
@@ -46,7 +45,6 @@ private:
     Round mRecorded;
     std::atomic<int32_t> mPlayPosition = 0;
     std::atomic<int32_t> mRecordPosition = 0;
-    std::atomic<int32_t> mGaps = 0;
     std::atomic<bool> mIsLost = false;
     std::atomic<bool> mIsStopping = false;
     std::thread mThread;

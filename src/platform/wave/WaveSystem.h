@@ -23,7 +23,6 @@ public:
     virtual State Wait(int32_t milliseconds) = 0;    // ready: there is room for a buffer; lost: for good
     virtual void Write(const int16_t* samples) = 0;  // one buffer
     virtual int64_t GetFramesPlayed() = 0;
-    virtual int32_t GetGapCount() = 0;  // how often it ran dry
 };
 
 class WaveInput {
