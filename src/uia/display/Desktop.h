@@ -78,8 +78,7 @@ public:
         return std::max(std::abs(way.x), std::abs(way.y)) > (heldFor < kClickTime ? kSlip : kCarefulSlip);
     }
     bool IsPressDragged() const { return mLastPress.isDragged; }
-    // Whether a double click is to count as a press, since it may be a tap and a drag. If it is none, it comes again
-    // when the button is up. What a press turns at once can also be turned by less than a drag.
+    // Whether a double click becomes a press for now, as PressFirst in uia/DragDrop.h wants it.
     bool PutOffDoubleClick(bool turnsAtOnce) {
         mLastPress.turnsAtOnce = turnsAtOnce;
         return !std::exchange(mLastPress.isPutOff, true);
