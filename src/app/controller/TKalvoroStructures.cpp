@@ -24,16 +24,10 @@ static const CommandTable kStructuresCommands{
 
 // ---- Opening
 
-// A deleted module lives on in the history, and a mark may still name it.
-static bool IsInDocument(const TSModul* module) {
-    while (module->mpParent && module->mpParent->IndexOfChild(module) >= 0) module = module->mpParent;
-    return module->IsEnsembleRoot();
-}
-
 bool TKalvoro::OpenStructure(const StructureProxy& wanted, void* target) {
     StructureProxy structure = wanted;
     if (structure.NeedsResolve()) structure.Resolve(mpEnsemble);
-    if (!structure.mpModule || !IsInDocument(structure.mpModule)) return false;
+    if (!structure.mpModule || !structure.mpModule->LiesInside(nullptr)) return false;  // a mark may name a deleted one
     const ModViewWithStructureData* record = structure.mpModule->GetStructViewData();
     if (record ? record->mLocked : !structure.mIsCoreCell) return false;
 

@@ -25,15 +25,6 @@ std::unique_ptr<TAudioBuf> NewBuffer(int32_t channels, int32_t rate, int32_t fra
     return std::make_unique<TAudioBuf>(true, false, 32, channels, rate, frames, TAudioFileBuf::kMargin);
 }
 
-// A deleted module lives on in the history and still names its parent, but it isn't saved.
-bool LiesInside(const TSModul* module, const TSModul* ancestor) {
-    for (; module->mpParent; module = module->mpParent) {
-        if (module->mpParent->IndexOfChild(module) < 0) return false;
-        if (module->mpParent == ancestor) return true;
-    }
-    return !ancestor;
-}
-
 TAudioFileBuf* FindNamed(const ZA::GP::FileName& name, const TEnsemble* ensemble, bool withData = true) {
     return ensemble ? ensemble->mSampleBuffers.Find(name, withData) : nullptr;
 }
@@ -123,7 +114,7 @@ void TAudioFileBuf::ListIfUsed() {
 // Else only the history or deleted modules have it.
 static bool IsInDocument(const TAudioFileBuf& sample) {
     return sample.isListed && std::ranges::any_of(sample.clients, [](const TAudioFileMapEntry* client) {
-               return client->map->owner && LiesInside(client->map->owner, nullptr);
+               return client->map->owner && client->map->owner->LiesInside(nullptr);
            });
 }
 
@@ -335,7 +326,7 @@ TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
         for (TAudioFileMapEntry* client : clients) {
             if (client->sample != this) continue;  // still being read
             const TSModul* const owner = client->map->owner;
-            if (mEnsemble && (!owner || (isStep && !LiesInside(owner, nullptr))))
+            if (mEnsemble && (!owner || (isStep && !owner->LiesInside(nullptr))))
                 continue;  // they come back as they were
             client->UpdatePitchFactor();
             client->UpdateBeatSteps();
@@ -458,7 +449,7 @@ bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
     bool isUsed = false;
     for (const TAudioFileMapEntry* client : clients) {
         const TSModul* owner = client->map->owner;
-        if (!owner || !LiesInside(owner, ancestor)) continue;
+        if (!owner || !owner->LiesInside(ancestor)) continue;
         if ((owner->mOptionBits & TSModul::kStoreSamples) || (!client->map->modified && IsInMapFile(*client->map)))
             return true;
         isUsed = true;
@@ -469,7 +460,7 @@ bool TAudioFileBuf::IsDataRecoverable(const TSModul* ancestor) const {
 bool TAudioFileBuf::IsInMapFile(const TSModul* ancestor) const {
     return std::ranges::any_of(clients, [&](const TAudioFileMapEntry* client) {
         const TSModul* owner = client->map->owner;
-        return owner && LiesInside(owner, ancestor) && IsInMapFile(*client->map);
+        return owner && owner->LiesInside(ancestor) && IsInMapFile(*client->map);
     });
 }
 
@@ -477,6 +468,6 @@ void TAudioFileBuf::StoreWithModules(const TSModul* ancestor) {
     if (location == kNoData) return;
     for (const TAudioFileMapEntry* client : clients) {
         TSModul* owner = client->map->owner;
-        if (owner && LiesInside(owner, ancestor)) owner->mOptionBits |= TSModul::kStoreSamples;
+        if (owner && owner->LiesInside(ancestor)) owner->mOptionBits |= TSModul::kStoreSamples;
     }
 }

@@ -487,8 +487,7 @@ void TAudioFileMap::Exchange(TAudioFileMap& other, int64_t firstToStay, int64_t 
 bool TAudioFileMap::Reload(TAudioFileBuf& sample, const TAudioFileMap* from) {
     std::map<TAudioFileMap*, bool> maps;  // a sample that is shorter now shortens the loops of all its zones
     for (const TAudioFileMapEntry* zone : sample.clients)
-        if (const TSModul* user = zone->map->owner;
-            user && user->mpSampleMap == zone->map && user->mpParent->IndexOfChild(user) >= 0)
+        if (const TSModul* user = zone->map->owner; user && user->mpSampleMap == zone->map && user->LiesInside(nullptr))
             maps.emplace(zone->map, zone->map->mBefore != nullptr);
     for (const auto& [map, isInEdit] : maps) map->BeginEdit();
     const int32_t version = sample.dataVersion;

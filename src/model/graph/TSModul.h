@@ -161,6 +161,8 @@ public:
     void DeleteWithViews(TSModul* child);              // at once, no undo
     void RemoveChild(TSModul* child);                  // out of the array, not deleted
     int32_t IndexOfChild(const TSModul* child) const;  // -1 absent
+    // Null: inside the document. A deleted module lives on in the history and still names its parent, but it isn't.
+    bool LiesInside(const TSModul* ancestor) const;
     TSModul* FindNextVoiceReductionInstrument(TSModul*& after);
     void CollectChildInstruments();
     void CollectSnapshotModules();

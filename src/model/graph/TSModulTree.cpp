@@ -80,6 +80,15 @@ int32_t TSModul::IndexOfChild(const TSModul* child) const {
     return -1;
 }
 
+bool TSModul::LiesInside(const TSModul* ancestor) const {
+    const TSModul* module = this;
+    for (; module->mpParent; module = module->mpParent) {
+        if (module->mpParent->IndexOfChild(module) < 0) return false;
+        if (module->mpParent == ancestor) return true;
+    }
+    return !ancestor;
+}
+
 TSModul* TSModul::FindNextVoiceReductionInstrument(TSModul*& after) {
     if (this == after)
         after = nullptr;  // the next one is the answer

@@ -307,6 +307,28 @@ TEST_F(SampleMap, UndoGivesBackWhatAReloadHasReplaced) {
     }
 }
 
+// That goes as soon as there is a new step.
+TEST_F(SampleMap, UpdateOfAMissingSoundLeavesOutWhatOnlyRedoHas) {
+    TSModul* const macro = doc.Add("Macro");
+    TAudioFileMap& map = *doc.Add("Sampler", macro)->mpSampleMap;
+    map.AddSampleFile(Sound("a.wav"));
+    MemoryFile file;
+    file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
+    map.Write(file, false);
+    map.Clear();
+    Name("a.wav").Delete();
+    file.Seek(0);
+    map.Read(file, false);
+    const std::string before = doc.Describe();
+    doc.Duplicate(macro);
+    doc.Undo();
+    Sound("a.wav", 0.5f, 40);
+    map.ReloadSamples(false);
+    EXPECT_EQ(PlayedAt(map, 60), "a");
+    doc.Undo();
+    EXPECT_EQ(doc.Describe(), before);
+}
+
 // Whoever edits a sound elsewhere drops it once more.
 TEST_F(SampleMap, UndoGivesBackASoundWhoseFileWasChosenAgain) {
     TAudioFileMap &map = NewMap(), &other = NewMap(), &deleted = NewMap();
