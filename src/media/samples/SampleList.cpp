@@ -6,7 +6,7 @@
 #include "platform/Files.h"
 #include "platform/Text.h"
 
-static std::string GetKey(const ZA::GP::FileName& name) {
+std::string SampleList::GetKey(const ZA::GP::FileName& name) {
     std::string key = name.GetPath();
     std::ranges::transform(key, key.begin(), platform::ToUpper);
     return key;

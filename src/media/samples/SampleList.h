@@ -17,6 +17,7 @@ public:
     void Remove(TAudioFileBuf* sample);
     void ForgetPath(TAudioFileBuf* sample);  // before it changes
     void LearnPath(TAudioFileBuf* sample);
+    static std::string GetKey(const ZA::GP::FileName& name);  // the same whatever its letters' case
 
     TAudioFileBuf* Find(const ZA::GP::FileName& name, bool withData) const;  // the first
     // With data: the one of that name, or else one that was read from the file to which the name leads, since there the
@@ -31,5 +32,5 @@ public:
 
 private:
     std::vector<TAudioFileBuf*> mAll;
-    std::unordered_map<std::string, std::vector<TAudioFileBuf*>> mByPath;  // in capitals
+    std::unordered_map<std::string, std::vector<TAudioFileBuf*>> mByPath;  // its key
 };

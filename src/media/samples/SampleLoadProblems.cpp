@@ -10,13 +10,6 @@
 
 namespace {
 
-// Names are the same whatever their letters' case.
-std::string InCapitals(const ZA::GP::FileName& name) {
-    std::string path = name.GetPath();
-    std::ranges::transform(path, path.begin(), platform::ToUpper);
-    return path;
-}
-
 // The path without its drive, then without one folder after the other, down to the name.
 std::vector<std::string> GetEnds(const std::string& path) {
     std::vector<std::string> ends;
@@ -37,7 +30,7 @@ public:
         : mEnsemble(ensemble), mApp(*ensemble.mApp), mMapFolder(folder) {
         for (const TAudioFileBuf* buffer : ensemble.mSampleBuffers) {
             if (folder.empty() || !IsMissing(*buffer)) continue;
-            const std::string path = InCapitals(buffer->fileName);
+            const std::string path = SampleList::GetKey(buffer->fileName);
             for (const std::string& end : GetEnds(path)) {
                 std::string& owner = mMissingEnds.try_emplace(end, path).first->second;
                 if (owner != path) owner.clear();
@@ -67,7 +60,7 @@ public:
             const ZA::GP::FileName before = buffer->fileName;
             if (!LookWhereOthersWere(*buffer) && !mStopsAsking) AskFor(*buffer);
             hasMoved |= !(buffer->fileName == before);
-            mFound.emplace(InCapitals(buffer->fileName), InCapitals(before));
+            mFound.emplace(SampleList::GetKey(buffer->fileName), SampleList::GetKey(before));
             if (buffer->loadState == TAudioFileBuf::kNotFound) {
                 ++missing;
             } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
@@ -116,8 +109,8 @@ private:
         const ZA::GP::FileName before = buffer.fileName;
         ZA::GP::FileName moved = before;
         moved.SetFolder(folder);
-        const auto taken = mFound.find(InCapitals(moved));
-        if (taken != mFound.end() && taken->second != InCapitals(before)) return false;
+        const auto taken = mFound.find(SampleList::GetKey(moved));
+        if (taken != mFound.end() && taken->second != SampleList::GetKey(before)) return false;
         buffer.SetFileName(moved);
         if (TryToLoad(buffer)) return true;
         buffer.SetFileName(before);
@@ -130,7 +123,7 @@ private:
             if (folder.starts_with(from) && LookIn(to + folder.substr(from.size()), buffer)) return true;
         }
         // All or some of its folders may have moved with the map, as long as they tell it from other samples.
-        const std::string path = InCapitals(buffer.fileName);
+        const std::string path = SampleList::GetKey(buffer.fileName);
         return !mMapFolder.empty() && std::ranges::any_of(GetEnds(path), [&](const std::string& end) {
             return mMissingEnds[end] == path && LookIn(mMapFolder + folder.substr(path.size() - end.size()), buffer);
         });
