@@ -99,7 +99,7 @@ TEnsemble::~TEnsemble() {
     delete mCommandManager;
     delete mEnsCom;
     delete mPanelsetStore;
-    while (!tables.empty()) delete tables.front();  // what undo and the clipboard kept
+    while (!tables.empty()) delete tables.front();  // what the clipboard kept
     delete mMidiFilePlayer;
     delete mPreviewDeck;
     delete mPlayDeck;
