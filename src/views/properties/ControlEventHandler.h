@@ -34,16 +34,7 @@ ControlEventHandler BindMenu(int32_t id, Setting setting, std::string items = {}
 
 void MarkChangedOutsideHistory(TSModul& module);
 
-// For what the history can't take back: the setting does its work at once, and the document counts as changed.
-ControlEventHandler WithoutUndo(ControlEventHandler binding);
-template <class Getter, class Setter>
-Setting DirectSetting(Getter get, Setter set) {
-    return CommandSetting(get, [set](TSModul* module, auto value) {
-        set(*module, value);
-        MarkChangedOutsideHistory(*module);
-        return nullptr;
-    });
-}
+ControlEventHandler WithoutUndo(ControlEventHandler binding);  // for what the history can't take back
 
 ControlEventHandler BindButton(int32_t id, std::function<void(PropertiesForm&)> act);
 ControlEventHandler ShowIf(std::vector<int32_t> ids, std::function<bool(TSModul&)> condition);  // and enabled

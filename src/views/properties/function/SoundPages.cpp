@@ -100,6 +100,12 @@ enum ControlId : int32_t {
 
 bool IsOnDisk(TSModul& deck) { return deck.mpRecBuffer->isOnDisk; }
 
+BaseCommand* SetOnDisk(TSModul* deck, bool on) {
+    deck->mpRecBuffer->SetOnDisk(on);
+    MarkChangedOutsideHistory(*deck);
+    return nullptr;
+}
+
 int32_t GetSeconds(TSModul& deck) {
     const TAudioBuf& tape = deck.mpRecBuffer->buffer;
     return tape.sampleRate > 0 ? tape.length / tape.sampleRate : 0;
@@ -133,8 +139,7 @@ ControlEventHandler BindTapeButton(int32_t id, std::function<void(TSModul&)> act
 
 const PageTable kPages{
     {FormId::kFunctionTapedeck,
-     {WithoutUndo(BindRadios({{kInMemory, false}, {kOnDisk, true}},
-                             DirectSetting(IsOnDisk, [](TSModul& deck, bool on) { deck.mpRecBuffer->SetOnDisk(on); }))),
+     {WithoutUndo(BindRadios({{kInMemory, false}, {kOnDisk, true}}, CommandSetting(IsOnDisk, SetOnDisk))),
       WithoutUndo(BindField(kLength, Rounded(CommandSetting(GetSeconds, SetSeconds)))),
       {{kFolder, kFile}, ShowFile},
       BindTapeButton(kSelectFile, [](TSModul& deck) { deck.mpRecBuffer->ChooseFile(); }),
