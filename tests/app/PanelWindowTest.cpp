@@ -238,12 +238,13 @@ TEST_F(PanelWindowThreads, OpensWhereInstrumentsStood) {
 TEST_F(PanelWindowThreads, UndoGivesBackThePlacesThatTheAutomaticLayoutHasTaken) {
     program.App().InsertModule(Command::Insert(ModuleType::kInstrument), program.Root(), ViewHost::kOnPanel);
     program.Choose(Command::kToggleAutomaticLayout);
-    program.Drag(Header(Lead()), Header(Lead()) + TPoint{300, 200});
-    const TRect place = Record(Lead()).mpView->GetRect();
+    Window().Maximize();
+    program.Drag(Header(Lead()), Header(Lead()) + TPoint{-40, 200});  // beyond the edge, so the panel scrolls
+    const TPoint place = Header(Lead());
     for (int32_t i = 0; i < 2; ++i) program.Choose(Command::kToggleAutomaticLayout);
-    ASSERT_NE(Record(Lead()).mpView->GetRect(), place);
+    ASSERT_NE(Header(Lead()), place);
     for (int32_t i = 0; i < 2; ++i) program.Choose(Command::kUndo);
-    EXPECT_EQ(Record(Lead()).mpView->GetRect(), place);
+    EXPECT_EQ(Header(Lead()), place);
     program.Choose(Command::kRedo);
     EXPECT_TRUE(program.Document().IsAutomaticLayout());
 }

@@ -70,7 +70,7 @@ AutomaticLayoutCommand::AutomaticLayoutCommand(TEnsemble* ensemble, bool on)
 void AutomaticLayoutCommand::Set(bool on) {
     mpEnsemble->SetAutomaticLayout(on);
     mpEnsemble->MarkChanged();
-    GetDocumentViews().RebuildPanelLayout(*mpEnsemble);
+    GetDocumentViews().RebuildPanelLayout(*mpEnsemble, mScroll);
     mpEnsemble->mApp->RefreshPanelsets();
     mpEnsemble->mApp->RefreshProperties();
 }

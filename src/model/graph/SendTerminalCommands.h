@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "model/graph/SnapShotHelperCommand.h"
+#include "tools/TPoint.h"
 #include "tools/TStr.h"
 
 // For a module that was just inserted: a Send is offered to the instrument's Receives, a Receive gets all its Sends.
@@ -57,6 +59,7 @@ private:
 
     TEnsemble* mpEnsemble;
     bool mOn;
+    std::optional<TPoint> mScroll;  // of the panel, when it had the other layout
 };
 
 // Makes an instrument the one whose snapshots the ensemble shows and the host sees.

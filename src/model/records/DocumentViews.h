@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "model/Forward.h"
 #include "tools/TPoint.h"
 #include "tools/TRect.h"
@@ -31,8 +33,9 @@ public:
     // While things are put back where they stood, nothing moves by itself; then everything is laid out once.
     virtual void HoldLayout() {}
     virtual void ReleaseLayout() {}
-    virtual void SettleLayout() {}                               // now, instead of on the next tick
-    virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/) {}  // automatic layout was switched
+    virtual void SettleLayout() {}  // now, instead of on the next tick
+    // Automatic layout was switched. The panel scrolls to where it was before, and leaves where it was till now.
+    virtual void RebuildPanelLayout(TEnsemble& /*ensemble*/, std::optional<TPoint>& /*scroll*/) {}
 
     // The whole panel, as a panel set keeps it
     virtual void CapturePanelset(TEnsemble& /*ensemble*/, Panelset& /*set*/) {}

@@ -90,6 +90,12 @@ void WindowViewImpl::SetContentRect(const TRect& rect) {
     InvalidateAll();
 }
 
+void WindowViewImpl::ScrollBack(TPoint position) {
+    TRect content = {0, 0, mWidth, mHeight};
+    content.Offset(position - GetScrollPosition());
+    SetContentRect(content);
+}
+
 // Whoever has scrolled back needs no room behind the content.
 void WindowViewImpl::SetScrollPosition(int32_t x, int32_t y, bool noClamp) {
     const TPoint before = GetScrollPosition();

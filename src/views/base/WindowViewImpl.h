@@ -46,6 +46,7 @@ public:
     bool HandleEvent(int event, void* data) override;
     bool Paint(ZA::UIA::Picture& picture, const ZA::GP::Region& region) override;
     void SetScrollPosition(int32_t x, int32_t y, bool noClamp = false) override;
+    void ScrollBack(TPoint position);  // also where nothing is yet
 
     // Of the container.
     void AddView(KalvoroViewControl* view, bool relayout) override;

@@ -1,6 +1,7 @@
 #include "views/panel/PanelViews.h"
 
 #include <unordered_map>
+#include <utility>
 
 #include "model/graph/TSModul.h"
 #include "views/ViewHost.h"
@@ -88,8 +89,12 @@ void PanelViews::SettleLayout() {
     WindowViewImpl::ForEachWindow([](WindowViewImpl& window) { window.Settle(); });
 }
 
-void PanelViews::RebuildPanelLayout(TEnsemble& ensemble) {
-    if (PanelView* panel = FindPanel(ensemble)) panel->RebuildLayout();
+void PanelViews::RebuildPanelLayout(TEnsemble& ensemble, std::optional<TPoint>& scroll) {
+    PanelView* const panel = FindPanel(ensemble);
+    if (!panel) return;
+    const std::optional<TPoint> before = std::exchange(scroll, panel->GetScrollPosition());
+    panel->RebuildLayout();
+    if (before) panel->ScrollBack(*before);
 }
 
 void PanelViews::CapturePanelset(TEnsemble& ensemble, Panelset& set) {

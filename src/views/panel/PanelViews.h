@@ -34,7 +34,7 @@ public:
     void HoldLayout() override;
     void ReleaseLayout() override;
     void SettleLayout() override;
-    void RebuildPanelLayout(TEnsemble& ensemble) override;
+    void RebuildPanelLayout(TEnsemble& ensemble, std::optional<TPoint>& scroll) override;
     void CapturePanelset(TEnsemble& ensemble, Panelset& set) override;
     void ApplyPanelset(TEnsemble& ensemble, const Panelset& set) override;
     void ShowOnlyInstrument(TEnsemble& ensemble, TSModul& instrument) override;
