@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cctype>
 #include <mutex>
-#include <utility>
 
 #include "engine/AudioEngine.h"
 #include "engine/EngineHold.h"
@@ -134,10 +133,11 @@ int32_t TInstr::FindSlotForParent(int32_t parentBank, int32_t parentSlot, bool a
 }
 
 void TInstr::StoreBackupSnapshot() {
-    if (!std::exchange(mCompareOn, 0)) {
+    if (!mCompareOn) {
         if (!mBackupTaken) TakeBackup();
         return;
     }
+    mCompareOn = 0;
     // Who works on from the one side of Compare still has the other.
     std::lock_guard lock(mEnsemble->mLock);
     const int32_t bank = GetCurrentBankNumber();
