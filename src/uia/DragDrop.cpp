@@ -74,6 +74,10 @@ void PressFirst(MouseButtonEventData& mouse, bool turnsAtOnce) {
     if (isDouble && platform::Desktop::Get().PutOffDoubleClick(turnsAtOnce)) mouse.action = kPress;
 }
 
+void TellRowsApart(MouseButtonEventData& mouse, intptr_t row) {
+    if (mouse.action != kRelease && platform::Desktop::Get().PressRow(row)) mouse.action = kPress;
+}
+
 void BeginDrag(const DragDescription& description) {
     if (drag.description.payload != description.payload) FreePayload();
     drag.description = description;

@@ -59,6 +59,9 @@ bool IsPressDragged();
 // a press, and comes again when the button goes up without a drag, or without a turn where a press turns at once.
 void PressFirst(MouseButtonEventData& mouse, bool turnsAtOnce = false);
 
+// For what has rows, on each press: quick clicks on two of them are two clicks, however close they lie.
+void TellRowsApart(MouseButtonEventData& mouse, intptr_t row);
+
 // The steps of a drag, for the window procedure.
 bool HandleDragMouseEvent(WindowBase* window, int event, void* data);
 bool DragOver(WindowBase* window, TPoint point);

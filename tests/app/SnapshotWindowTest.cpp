@@ -56,11 +56,12 @@ protected:
         Type(name);
         Key(key);
     }
-    void ClickRow(int32_t row, int32_t column = 1) {
+    TPoint Cell(int32_t row, int32_t column = 1) {
         TPoint point = List().GetRect().GetTopLeft() + List().GetCellRect(row, column).GetTopLeft() + TPoint{8, 4};
         List().PointToScreen(point);
-        Click(point);
+        return point;
     }
+    void ClickRow(int32_t row, int32_t column = 1) { Click(Cell(row, column)); }
     void Pick(Form::ControlId id, int32_t itemId) {
         auto& button = Get<ZA::PVX::ButtonMenuControl>(id);
         ASSERT_TRUE(button.GetMenu().SelectById(itemId));
@@ -91,6 +92,13 @@ TEST_F(SnapshotWindowThreads, StoresRecallsRenamesAndDeletes) {
         SetVolume(0.9f);
         SetVolume(turnedTo);
     }
+    const TPoint border = Cell(2) - TPoint{0, 5};  // quick clicks on neighbours recall both
+    for (const int32_t way : {0, 5}) display.Click(border + TPoint{0, way});
+    EXPECT_EQ(Rows(), "1a 2b 3c* ");
+    EXPECT_NEAR(Volume(), 0.6, 0.01);
+    EXPECT_FALSE(List().IsEditingCell());
+    ClickRow(1);
+    SetVolume(0.9f);
     Store(Form::kInsert, "new");
     EXPECT_EQ(Rows(), "1a 2new* 3b 4c ");
     Store(Form::kOverwrite, "no", Keys::kEscape);

@@ -54,6 +54,10 @@ TEST_F(TreeTest, OpensSelectsAndScrolls) {
     EXPECT_EQ(tree.GetScrollPosition().y, 0);
     DoubleClick(GetText(first));
     EXPECT_FALSE(first->isExpanded);
+    Tick(20);
+    TreeItem* const next = tree.GetRoot()->children[1].get();
+    for (const int32_t way : {-7, -3}) Click(GetText(next) + TPoint{0, way});  // first, and then its neighbour
+    EXPECT_EQ(tree.GetSelectedItem(), next);
 }
 
 TEST_F(TreeTest, FillsItsNewSizeAtOnce) {

@@ -125,8 +125,9 @@ bool ListControl::EndDrag() {
 // Buttons.
 
 bool ListControl::OnButton(void* data) {
-    const auto& button = *static_cast<const MouseButtonEventData*>(data);
+    auto& button = *static_cast<MouseButtonEventData*>(data);
     const Hit hit = FindCellAt({button.x, button.y});
+    TellRowsApart(button, hit.row);
     if (!mBandActive && mResizeColumn < 0) Tell(kListButton, kMouseButton, data, hit);
     if (button.button != kLeftButton) {
         if (button.action == kDoubleClick) mDragPending = false;

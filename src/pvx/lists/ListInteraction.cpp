@@ -22,7 +22,8 @@ bool ListControlBase::TellList(int32_t event, int cause, void* data, int32_t row
 
 bool ListControlBase::HandleEvent(int event, void* data) {
     if (event == kMouseButton) {
-        const auto& button = *static_cast<const MouseButtonEventData*>(data);
+        auto& button = *static_cast<MouseButtonEventData*>(data);
+        TellRowsApart(button, GetRowAt(button.y - mRect.top - mScroll.y));
         if (button.button == kLeftButton) mButtonDown = button.action != kRelease;
     } else if (event == kMouseMove && mButtonDown) {
         constexpr uint32_t kLeftHeld = 1;

@@ -282,7 +282,7 @@ bool TreeControl::HandleEvent(int event, void* data) {
 }
 
 bool TreeControl::OnButton(void* data) {
-    const auto& button = *static_cast<const MouseButtonEventData*>(data);
+    auto& button = *static_cast<MouseButtonEventData*>(data);
     const TPoint point = {button.x, button.y};
     Tell(kTreeButton, kMouseButton, data, point, FindItemAt(point).item);
     if (button.button != kLeftButton) return false;
@@ -291,6 +291,7 @@ bool TreeControl::OnButton(void* data) {
         mDragArmed = false;
         return false;
     }
+    TellRowsApart(button, reinterpret_cast<intptr_t>(hit.item));
     if (!hit.item) return false;
     return button.action == kDoubleClick ? Toggle(hit, data) : Click(hit, data);
 }

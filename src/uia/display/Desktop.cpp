@@ -652,9 +652,9 @@ void Desktop::OnButton(const InputEvent& event) {
             if (mLastPress.isDragged) mLastPress.window = nullptr;
             return MouseAction::kRelease;
         }
-        const bool isDouble =
-            mLastPress.window == window && mLastPress.button == event.button && since <= kClickTime && !IsDrag(way);
-        mLastPress = {isDouble ? nullptr : window, event.button, event.point, event.time};
+        const bool isDouble = mLastPress.window == window && !mLastPress.isDouble &&
+                              mLastPress.button == event.button && since <= kClickTime && !IsDrag(way);
+        mLastPress = {window, event.button, event.point, event.time, isDouble, mLastPress.row};
         return isDouble ? MouseAction::kDoubleClick : MouseAction::kPress;
     };
     if (mCapture) {

@@ -83,6 +83,13 @@ public:
         mLastPress.turnsAtOnce = turnsAtOnce;
         return !std::exchange(mLastPress.isPutOff, true);
     }
+    // Whether the press before was on something else: then this one is no double click, but the next may be one.
+    bool PressRow(intptr_t row) {
+        mLastPress.row = row;
+        const bool isOther = row != mLastPress.rowBefore;
+        mLastPress.isDouble &= !isOther;
+        return isOther;
+    }
     bool IsUnseen(uint32_t time) const;                        // the top dialog, for who did something then
     TPoint GetPressPoint() const { return mLastPress.point; }  // on the screen; none that a system menu has taken
     void ShowCursor(const Cursor* cursor);
@@ -201,6 +208,8 @@ private:
         int32_t button = 0;
         TPoint point;
         uint32_t time = 0;
+        bool isDouble = false;
+        intptr_t rowBefore = -1, row = -1;  // that PressRow was told
         bool isDragged = false;
         bool isPutOff = false;
         bool turnsAtOnce = false;

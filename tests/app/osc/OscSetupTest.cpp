@@ -209,6 +209,10 @@ TEST_F(OscSetupThreads, EditsHostsAndRoles) {
         Get<Control>(Id::kHosts).PointToScreen(row);
         mProgram->DoubleClick(row);
         EXPECT_EQ(Text(Id::kRemoteIdentifier) + Text(Id::kRemoteAddress), "Lights127.0.0.1");
+        const int32_t height = Get<ListControl>(Id::kHosts).GetCellRect(0, 0).GetHeight();
+        for (const int32_t below : {height, height - 6}) mProgram->display.Click(row + TPoint{0, below});
+        mProgram->Tick();
+        EXPECT_EQ(Text(Id::kRemoteIdentifier), "Lights") << "quick clicks on neighbours are two";
 
         Choose(Id::kMasterMenu, 2);
         EXPECT_EQ(Osc().mClockSync.GetState(), OscClockSync::kSlave);

@@ -195,6 +195,22 @@ TEST(Dialogs, TakeWhatTheyShow) {
     EXPECT_EQ(test.question.path, test.folder.Path("Loops\\Break.wav"));
 }
 
+TEST(Dialogs, QuickClicksOnNeighboursOpenNothing) {
+    constexpr int32_t kKettle = 98, kKick = 104;
+    Chooser test;
+    const auto click = [&](int32_t first, int32_t second) {
+        test.display.Then([&test, first, second] {
+            const TPoint dialog = Desktop::Get().GetActive()->GetClientRect().GetTopLeft();
+            for (const int32_t y : {first, second}) test.display.Click(dialog + TPoint{200, y});
+        });
+    };
+    click(kKettle, kKick);
+    test.Then("", {kEscape});
+    EXPECT_FALSE(AskFile(nullptr, test.question));
+    click(kKick, kKick);
+    EXPECT_TRUE(AskFile(nullptr, test.question));
+}
+
 TEST(Dialogs, FitASmallScreen) {
     Chooser test(640, 400);  // 1280 x 800 at twice the size
     test.display.Then([&test] {

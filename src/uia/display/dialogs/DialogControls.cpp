@@ -309,8 +309,9 @@ void ListBox::OnPress(TPoint point, bool isDouble) {
     }
     const int32_t row = mFirst + (point.y - area.top) / kRowHeight;
     if (row >= int32_t(mRows.size())) return;
+    const bool isOther = Desktop::Get().PressRow(row);
     Select(row);
-    if (isDouble && onOpen) onOpen();
+    if (isDouble && !isOther && onOpen) onOpen();
 }
 
 void ListBox::OnDrag(TPoint point) {
