@@ -56,7 +56,8 @@ bool IsShellDrop();     // files from outside
 bool IsPressDragged();
 
 // For what a press takes hold of: who taps and takes hold again at once may want to drag it. So a double click becomes
-// a press, and comes again when the button goes up without a drag, or without a turn where a press turns at once.
+// a press, and comes again when the button goes up without a drag, or without a turn where a press turns at once. Only
+// who holds the mouse (SetFocus) until then gets it.
 void PressFirst(MouseButtonEventData& mouse, bool turnsAtOnce = false);
 
 // For what has rows, on each press: quick clicks on two of them are two clicks, however close they lie.

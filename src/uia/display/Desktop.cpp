@@ -583,6 +583,7 @@ void Desktop::PushMouse(SystemWindow& window, MessageKind kind, const InputEvent
 void Desktop::PushButton(SystemWindow& window, const InputEvent& event, MouseAction action) {
     PushMouse(window, MessageKind::kMouseButton, event, action);
     if (action != MouseAction::kRelease || !mLastPress.isPutOff || mLastPress.isDragged) return;
+    if (&window != mCapture) return;  // what was pressed has lost the mouse meanwhile
     const TPoint way = event.point - mLastPress.point;
     const bool isQuick = int32_t(event.time - mLastPress.time) < kClickTime;
     if (mLastPress.turnsAtOnce && (isQuick ? IsDrag(way, kClickTime) : way != TPoint{})) return;

@@ -59,6 +59,14 @@ TEST(Dialogs, AreNotAnsweredByWhatWasPressedBefore) {
     EXPECT_EQ(ask(pressEnter), 2);
     program.display.Key(kEnter);
     EXPECT_EQ(ask([&] { program.display.Click(cancel); }), 1);
+    // The second click of two is still held, on something that can be dragged.
+    program.display.Click(cancel);
+    program.display.Press(cancel);
+    program.display.Settle();
+    Desktop::Get().PutOffDoubleClick(false);
+    Desktop::Get().SetCapture(Desktop::Get().GetMainWindow());
+    program.display.Then([&] { program.display.Release(cancel); });
+    EXPECT_EQ(ask([&] { program.display.Key(kEnter); }), 2);
 }
 
 struct Chooser : TestProgram {
