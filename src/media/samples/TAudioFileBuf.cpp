@@ -314,6 +314,11 @@ TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
     ClampLoop(data.loop);
     if (data.loop != *this || !HoldsSame(*data.buffer)) ++dataVersion;
     const bool isStep = location != kNoData;  // only what was missing isn't given back
+    // What Undo brings back may stand in no file any more, nor in the document's.
+    if (data.location == kInOwnFile && data.source.file != Source::Of(fileName).file) {
+        data.location = kInDocument;
+        if (mEnsemble) mEnsemble->SetModifiedOutsideHistory(true, true);
+    }
     {
         const MediaLock lock(mEnsemble);
         buffer.swap(data.buffer);

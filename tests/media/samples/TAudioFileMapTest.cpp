@@ -295,14 +295,19 @@ TEST_F(SampleMap, UndoGivesBackWhatAReloadHasReplaced) {
     }
     Sound("a.wav", 0.25f, 40);
     const int32_t steps = doc.ensemble.mCommandManager->mGroupCount;
+    doc.ensemble.mCommandManager->MarkSaved();
+    doc.ensemble.SetModifiedOutsideHistory(false, false);
     for (int i = 0; i < 2; ++i) map.ReloadSamples(false);
     EXPECT_EQ(doc.ensemble.mCommandManager->mGroupCount, steps + 1) << "The second time there is nothing new.";
     for (int round = 0; round < 2; ++round) {
         EXPECT_NEAR(Level(map), 0.25f, 1e-4);
         EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 80);
+        EXPECT_TRUE(map.entries[0]->sample->IsInFile());
         doc.Undo();
         EXPECT_NEAR(Level(map), 0.5f, 1e-4);
         EXPECT_EQ(map.entries[0]->loopEnd + other.entries[0]->loopEnd, 200);
+        EXPECT_FALSE(map.entries[0]->sample->IsInFile()) << "only the document has it";
+        EXPECT_FALSE(doc.ensemble.IsUnmodified());
         doc.Redo();
     }
 }
