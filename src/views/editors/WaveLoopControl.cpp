@@ -34,7 +34,7 @@ bool WaveLoopControl::FollowEntry() {
     const bool hasData = entry && entry->sample->location != TAudioFileBuf::kNoData;
     if (!SetBuffer(hasData ? entry->sample->buffer.get() : nullptr, std::exchange(mShownEntry, entry) != entry))
         return false;
-    if (std::exchange(mDragHandle, kNoHandle) != kNoHandle) ReleaseFocus();
+    EndDrag();
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "model/instruments/TEnsemble.h"
 #include "tools/TMessageText.h"
 #include "uia/DragDrop.h"
+#include "uia/display/Desktop.h"
 
 using ZA::GP::FileName;
 using ZA::GP::FileNameColl;
@@ -43,6 +44,7 @@ void SelectOnlyZone(TAudioFileMap& map, int32_t position) {
 }
 
 void SelectNextZone(TAudioFileMap& map, bool backwards) {
+    platform::Desktop::Get().CancelModes();  // what is dragged or typed counts for the zone that goes
     const int32_t count = map.GetCount(), current = map.currentPosition;
     if (count) SelectOnlyZone(map, current < 0 ? 0 : (current + (backwards ? count - 1 : 1)) % count);
 }

@@ -373,9 +373,20 @@ TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     EXPECT_NEAR(zone.loopStart, 5000, 100);
     EXPECT_NEAR(zone.loopEnd, 10000, 100);
     EXPECT_TRUE(zone.loopOn && IsMarked());
+    MarkSaved();
+    display.Press(AtFrame(7000));
+    display.Move(AtFrame(9000));
+    Key(platform::kTab);  // to another zone
+    display.Release(AtFrame(9000));
+    EXPECT_NEAR(zone.loopStart, 7000, 100);
+    EXPECT_TRUE(IsMarked());
+    Choose(Command::kUndo);
+    EXPECT_NEAR(Map().GetEntry(0)->loopStart, 5000, 100);
+    Choose(Command::kRedo);
+    Click(Cell(0, Zones::kName));
 
     const int32_t length = zone.loopEnd - zone.loopStart;
-    Drag(AtFrame(7000), AtFrame(kFrames + 2000));
+    Drag(AtFrame(9000), AtFrame(kFrames + 2000));
     EXPECT_EQ(loop(), std::pair(kFrames - length, kFrames));
     Drag(AtFrame(zone.loopStart), AtFrame(kFrames + 2000));
     EXPECT_EQ(loop(), std::pair(kFrames - 4, kFrames));
