@@ -158,12 +158,12 @@ public:
             case WindowState::kMaximized: SDL_MaximizeWindow(mWindow); break;
         }
     }
-    // SDL forgets that a window is maximised when it comes back from being minimised. It then lies where it did.
-    WindowState GetState() {
+    // SDL forgets that a window is maximised when it comes back from being minimised.
+    WindowState GetState() const {
         const uint32_t flags = SDL_GetWindowFlags(mWindow);
         if (flags & SDL_WINDOW_MINIMIZED) return WindowState::kMinimized;
-        if (flags & SDL_WINDOW_MAXIMIZED) mMaximizedRect = GetRect();
-        return GetRect() == mMaximizedRect ? WindowState::kMaximized : WindowState::kNormal;
+        const bool isMaximized = flags & SDL_WINDOW_MAXIMIZED || xserver::IsMaximized(mWindow);
+        return isMaximized ? WindowState::kMaximized : WindowState::kNormal;
     }
     // The desktop takes no title with bytes that are no UTF-8, as names of files may have.
     void SetTitle(const std::string& title) override {
@@ -238,7 +238,6 @@ private:
     SDL_Window* mWindow;
     Picture mCanvas;
     bool mIsDirect = false;
-    TRect mMaximizedRect;  // where it lay when SDL last knew
     bool mIsToBePlaced;
     TPoint mPlace;
     std::vector<SDL_Rect> mChanged;

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <poll.h>
 
@@ -40,14 +41,16 @@ int32_t GetDotsPerInch() {
     return dots;
 }
 
-static ::Display* GetConnection(SDL_Window* window) {
-    SDL_SysWMinfo info;
+// Without a display there when it is on no X server.
+static auto FindOnServer(SDL_Window* window) {
+    SDL_SysWMinfo info = {};
     SDL_VERSION(&info.version);
-    return window && IsInUse() && SDL_GetWindowWMInfo(window, &info) ? info.info.x11.display : nullptr;
+    if (!window || !IsInUse() || !SDL_GetWindowWMInfo(window, &info)) info.info.x11.display = nullptr;
+    return info.info.x11;
 }
 
 void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
-    ::Display* const connection = GetConnection(window);
+    ::Display* const connection = FindOnServer(window).display;
     if (!connection) return;
     Window root, child;
     int childX, childY;
@@ -57,6 +60,23 @@ void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers) {
     if (state & ShiftMask) modifiers |= kShiftDown;
     if (state & ControlMask) modifiers |= kCtrlDown;
     if (state & Mod1Mask) modifiers |= kAltDown;
+}
+
+bool IsMaximized(SDL_Window* window) {
+    const auto server = FindOnServer(window);
+    if (!server.display) return false;
+    const auto getAtom = [&](const char* text) { return XInternAtom(server.display, text, False); };
+    Atom type;
+    int format;
+    unsigned long count = 0, rest;
+    unsigned char* states = nullptr;
+    XGetWindowProperty(server.display, server.window, getAtom("_NET_WM_STATE"), 0, 64, False, XA_ATOM, &type, &format,
+                       &count, &rest, &states);
+    const auto* const first = reinterpret_cast<const Atom*>(states);
+    const auto has = [&](const char* text) { return std::count(first, first + count, getAtom(text)) > 0; };
+    const bool isMaximized = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
+    if (states) XFree(states);
+    return isMaximized;
 }
 
 static uint32_t GetAge(Time time) {
@@ -87,7 +107,7 @@ Origin FindOrigin(const SDL_SysWMmsg& message) {
 
 void Wait(SDL_Window* window, int32_t milliseconds) {
     constexpr int32_t kBlindWait = 2;
-    ::Display* const connection = GetConnection(window);
+    ::Display* const connection = FindOnServer(window).display;
     if (!connection) {
         poll(nullptr, 0, std::min(milliseconds, kBlindWait));
     } else if (XPending(connection) == 0) {

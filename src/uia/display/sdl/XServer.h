@@ -17,6 +17,8 @@ int32_t GetDotsPerInch();  // that the user has set for text; 0 when there is no
 // them alone where the server can't be asked.
 void AskForPointer(SDL_Window* window, int& x, int& y, uint32_t& modifiers);
 
+bool IsMaximized(SDL_Window* window);  // by the window manager
+
 // What SDL leaves out of the event that it makes of the server's.
 struct Origin {
     uint32_t age = 0;         // milliseconds since a hand has moved the pointer or a button
