@@ -241,10 +241,13 @@ static void CarryOverCoreCell(const ModuleRuntimeRecord& old, ModuleRuntimeRecor
 void ModuleRuntimeRecord::CarryOverValues(ModuleRuntimeRecord& successor) const {
     if (mpModule->IsCoreCell()) return CarryOverCoreCell(*this, successor);
     if (IsRouting(mpModule->mType)) {
-        const bool hasOtherWays = mNumStateWords != successor.mNumStateWords;  // events follow them: FollowPorts
-        if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData) ||
-            (hasOtherWays && !successor.mNumEventOutputs) || mNumInputs != successor.mNumInputs)
+        if (static_cast<uint32_t>(mTypeData) != static_cast<uint32_t>(successor.mTypeData)) {
+            // Its words lie otherwise. FollowPorts finds them anew, and tells who listens what has changed.
+            if (successor.mNumEventOutputs) successor.mSettledVoices = std::min(mSettledVoices, successor.mNumVoices);
             return;
+        }
+        const bool hasOtherWays = mNumStateWords != successor.mNumStateWords;  // events follow them: FollowPorts
+        if ((hasOtherWays && !successor.mNumEventOutputs) || mNumInputs != successor.mNumInputs) return;
     } else {
         successor.mTypeData = mTypeData;
     }

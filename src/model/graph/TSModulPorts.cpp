@@ -337,6 +337,8 @@ void TSModul::UpdateAllOutPortTypes() {
 }
 
 void TSModul::ApplyDefinitionOption(int32_t option) {
+    // What the position means depends on it: the next update tells it again.
+    if (mNumInPorts && mppInPort[0]->mpEventQueue) mppInPort[0]->mpEventQueue->heardVoices = 0;
     if (!mpDefinition || !mpDefinition->OptionChangesPorts(this, option)) return;
     RelinkPorts();
     UpdateAllInPortTypes();

@@ -2,14 +2,20 @@
 
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/PortBlockCommands.h"
+#include "model/instruments/SettingCommands.h"
 #include "support/sound/TestDocument.h"
 
 constexpr uint8_t kLinear = 0, kSine = 1, kNone = 3, kWrap = 4;
 
-// What the outputs of a module hold after a start with these constants at its inputs, as events or as audio.
-static std::vector<float> Results(const char* type, uint8_t options, const std::vector<float>& inputs, int outputs = 1,
-                                  bool isAudio = false) {
-    TestDocument doc;
+static std::vector<float> ReadOutputs(const TSModul& module) {
+    std::vector<float> values;
+    for (int32_t i = 0; i < module.mNumOutPorts; ++i) values.push_back(module.GetOutputValue(0, i));
+    return values;
+}
+
+// A module with these constants at its inputs, as events or as audio.
+static TSModul* Build(TestDocument& doc, const char* type, uint8_t options, const std::vector<float>& inputs,
+                      int outputs = 1, bool isAudio = false) {
     TSModul* module = doc.Add(type);
     module->mOptionBits = options;
     const int32_t moreIn = static_cast<int32_t>(inputs.size()) - module->mNumInPorts;
@@ -25,12 +31,21 @@ static std::vector<float> Results(const char* type, uint8_t options, const std::
         doc.Wire(source, 0, module, static_cast<int32_t>(i));
     }
     TSModul* out = doc.Add("Audio Out");
-    for (int i = 0; i < std::min(outputs, 2); ++i) doc.Wire(module, i, out, i);
+    for (int i = 0; i < std::min(outputs, 2); ++i) {
+        TSModul* listener = doc.Add("+");
+        doc.Wire(module, i, listener, 0);
+        doc.Wire(listener, 0, out, i);
+    }
     doc.ensemble.UpdateModulesFull();
     if (isAudio) doc.Play(4);
-    std::vector<float> results;
-    for (int i = 0; i < outputs; ++i) results.push_back(*module->mpMem->Word(module->mppOutPort[i]->mSlot));
-    return results;
+    return module;
+}
+
+// What its outputs hold after the start.
+static std::vector<float> Results(const char* type, uint8_t options, const std::vector<float>& inputs, int outputs = 1,
+                                  bool isAudio = false) {
+    TestDocument doc;
+    return ReadOutputs(*Build(doc, type, options, inputs, outputs, isAudio));
 }
 
 TEST(Routing, SendsEventsAndAudioOnTheirWay) {
@@ -75,4 +90,45 @@ TEST(Routing, SendsEventsAndAudioOnTheirWay) {
 TEST(Routing, RoutersPassWhatThePositionMeans) {
     EXPECT_EQ(Results("Router M->1", 0, {1, 10, 20, 30}), (std::vector<float>{20}));
     EXPECT_EQ(Results("Router 1->M", 0, {2, 7}, 3), (std::vector<float>{0, 0, 7}));
+}
+
+static void Choose(TestDocument& doc, TSModul* module, uint8_t options) {
+    const auto set = [](TSModul& target, uint8_t bits) {
+        target.SetXFadeCurve(bits & kNone, true);
+        target.SetWrapMode(bits & kWrap);
+    };
+    doc.ensemble.mCommandManager->Execute(
+        new Cmd<uint8_t>("Options", module, &TSModul::mOptionBits, set, options, BaseCommand::kUpdateModules));
+}
+
+TEST(Routing, WrapAndCurveAreHeardAtOnceAndUntilUndo) {
+    const struct {
+        const char* type;
+        uint8_t before, after;
+        std::vector<float> inputs;
+    } cases[] = {
+        {"Selector", kNone, kNone | kWrap, {3, 10, 20, 30}}, {"Selector", kLinear, kSine, {0.5f, 10, 20}},
+        {"Selector", kLinear, kNone, {0.5f, 10, 20}},        {"Distributor", kNone, kNone | kWrap, {2, 7}},
+        {"Distributor", kLinear, kSine, {0.5f, 7}},          {"Distributor", kLinear, kNone, {0.5f, 7}},
+        {"Crossfade", kSine, kLinear, {0.5f, 4, 8}},         {"Stereo Pan", kSine, kLinear, {0.5f, 2}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.type) + " " + std::to_string(c.before) + " to " + std::to_string(c.after));
+        TestDocument doc, wanted;
+        const auto hear = [](TestDocument& from) { return std::pair(from.Play(4).back(), from.Play(4, 1).back()); };
+        const int outputs = c.inputs.size() == 2 ? 2 : 1;
+        TSModul* const module = Build(doc, c.type, c.before, c.inputs, outputs);
+        const auto before = hear(doc);
+        Choose(doc, module, c.after);
+        Build(wanted, c.type, c.after, c.inputs, outputs);
+        EXPECT_EQ(hear(doc), hear(wanted));
+        EXPECT_NE(hear(doc), before);
+        doc.Undo();
+        EXPECT_EQ(hear(doc), before);
+    }
+    TestDocument doc;
+    TSModul* const router = Build(doc, "Router 1->M", 0, {2, 7}, 2);
+    Choose(doc, router, kWrap);
+    router->mppInPort[1]->mpSource->mpModule->SetRangeMin(9);
+    EXPECT_EQ(ReadOutputs(*router), (std::vector<float>{9, 7})) << "the next event goes the new way";
 }
