@@ -89,10 +89,18 @@ TEST(EventDelivery, AnIterationGoesOnWhenItsSpeedIsLimited) {
     doc.Wire(doc.Constant(1), 0, iteration, 1);
     doc.Wire(doc.Constant(5), 0, iteration, 2);
     doc.Hear(iteration);
+    TSModul* listener = doc.Add(ModuleType::kAdd);
+    doc.Wire(iteration, 1, listener, 0);
+    doc.Hear(listener, 0, 1);
     iteration->SetLimitSpeed(true);
     doc.ensemble.UpdateModulesFull();
     start->SetRangeMin(10);
     EXPECT_EQ(doc.Play(441).back(), 15);
+    start->SetRangeMin(20);
+    EXPECT_EQ(doc.Heard(1), 1);
+    iteration->SetLimitSpeed(false);
+    doc.ensemble.UpdateModulesFull();
+    EXPECT_EQ(doc.Heard(1), 0) << "its gate ends with the limit";
 }
 
 TEST(EventDelivery, ARowIsStartedByACopyButNotByOtherEdits) {

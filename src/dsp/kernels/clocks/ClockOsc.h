@@ -210,6 +210,11 @@ struct Iteration {
         v.Send(kGate, 0, 1);
     }
 
+    // Without its limit a row that runs has ended.
+    static void FollowLimit(EventVoice v, const ModuleRuntimeRecord&) {
+        if (v.Record()->mNumStateWords <= kRunning) v[kGate] = 0;
+    }
+
     // The value alone, in place of the row that runs or has run.
     static void SendFirst(EventVoice v, float x) {
         if (v.Record()->mNumStateWords > kPhase) {  // else it runs at once

@@ -38,5 +38,6 @@ static const RoutineRegistration routines{
     {.type = ModuleType::kTimer, .followRate = Timer::FollowRate},
     {.type = ModuleType::kIteration,
      .reset = [](TSModul& module) { module.SetPerSecond(module.GetPerSecond()); },
+     .followPorts = Iteration::FollowLimit,
      .start = VoiceHandler<Iteration::SendFirst>},
 };
