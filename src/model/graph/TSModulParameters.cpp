@@ -172,6 +172,8 @@ bool TSModul::AnySnapshotFlagsInTree() {
 // ---- Values
 
 void TSModul::SetMode(int32_t mode) {
+    // A button that is down comes up first: in another mode nobody would lift it.
+    if (mType == ModuleType::kButton && mpParamX->value > 0) mpParamX->SetValue(kGuiContext, 0, TSrcVar::kToAll);
     mMode = mode;
     RefreshPanelViews(kRefreshLayout);
     UpdateSnapshotFlags(mpParamX);

@@ -33,6 +33,28 @@ TEST(Controls, TakeTypedValuesExactly) {
     }
 }
 
+TEST(Controls, AButtonComesUpWithItsMode) {
+    constexpr int32_t kPressed = 64, kTrigger = TSModul::kTriggerMode, kGate = TSModul::kGateMode,
+                      kToggle = TSModul::kToggleMode;
+    for (const auto& [before, after] : {std::pair(kToggle, kGate), {kToggle, kTrigger}, {kGate, kTrigger}}) {
+        SCOPED_TRACE(testing::Message() << before << " to " << after);
+        HeardDocument doc;
+        TSModul *const button = doc.Add(ModuleType::kButton), *const listener = doc.Add(ModuleType::kAdd);
+        button->SetMode(before);
+        doc.Wire(button, 0, listener, 0);
+        doc.Hear(listener);
+        button->SetControlPosition(kPressed, true, false);
+        EXPECT_EQ(doc.Heard(), 1);
+        doc.ensemble.mCommandManager->Execute(
+            new Cmd<int32_t>("Mode", button, &TSModul::GetMode, &TSModul::SetMode, after));
+        EXPECT_EQ(doc.Heard(), 0);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), before == kToggle) << "what is held isn't kept";
+        doc.Redo();
+        EXPECT_EQ(doc.Heard(), 0);
+    }
+}
+
 TEST(Controls, StepByTheRuleOfTheirType) {
     TestDocument doc;
     TSModul* choice = doc.Add(ModuleType::kSwitch);
