@@ -27,6 +27,21 @@ TEST(EventDelivery, ALoopWithTwoBranchesIsCut) {
     EXPECT_EQ(std::abs(doc.Heard()), 2);
 }
 
+TEST(EventDelivery, ALoopIsReportedAgainWhenItIsWiredAgain) {
+    HeardDocument doc;
+    TSModul *const source = doc.Constant(0), *const fade = doc.Add(ModuleType::kCrossfade),
+                   *const invert = doc.Add(ModuleType::kInvert);
+    doc.Wire(source, 0, fade, 1);
+    doc.Wire(fade, 0, invert, 0);
+    doc.Hear(invert);
+    for (const float value : {1.0f, 2.0f}) {
+        doc.Wire(invert, 0, fade, 2);
+        source->SetRangeMin(value);
+        EXPECT_TRUE(doc.ensemble.mEventLoopModule.exchange(nullptr)) << value;
+        doc.Unwire(fade, 2);
+    }
+}
+
 TEST(EventDelivery, OneIterationRunsWholeAndTwoInARowAreCut) {
     HeardDocument doc;
     TSModul *count = doc.Constant(65536), *first = doc.Add(ModuleType::kIteration), *last = doc.Add(ModuleType::kMerge);

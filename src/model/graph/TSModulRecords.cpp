@@ -206,7 +206,6 @@ static void SwitchOn(TSModul& module) {
 }
 
 void TSModul::SwitchTree() {
-    mLooped = 0;
     if (mStateBits & kUnreached) {
         if (!(mStateBits & kOff)) {
             if (mpMem) mpEnsemble->mAudioEngine->RemoveControlModule(mpMem);

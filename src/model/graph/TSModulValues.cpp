@@ -123,7 +123,10 @@ void ReplayValues(TEnsemble& ensemble, EventContext ctx) {
             for (int32_t i = 0; i < module->mNumInPorts; ++i) operation(*module->mppInPort[i]);
     };
     ensemble.mPendingPorts.clear();
-    for (TSModul* module : ensemble.mReachedTellers) module->mInitPending = true;
+    for (TSModul* module : ensemble.mReachedTellers) {
+        module->mInitPending = true;
+        module->mLooped = 0;  // another event loop is reported anew
+    }
     forEachInput([](TInPort& input) { input.PrepareReplay(); });
     if (ensemble.mLegacyModeOff) {
         FlushPendingEvents(&ensemble, ctx);
