@@ -6,6 +6,7 @@
 #include "engine/AudioEngine.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "engine/routines/Routines.h"
+#include "model/graph/EventQueue.h"
 #include "model/graph/K5XData.h"
 #include "model/graph/TInPort.h"
 #include "model/graph/TOutPort.h"
@@ -97,7 +98,15 @@ void TSModul::ResendValuesRecursive(EventContext ctx) {
             for (const OutputConnectionEntry& to : mpMem->mpOutputLists[i].connections) operation(*to.mpPort);
     };
     const bool isStarting = mpMem && !mpMem->mSettledVoices;
-    if (isStarting) forEachTarget([](TInPort& input) { input.PrepareReplay(); });  // it has heard its own inputs since
+    if (isStarting) {
+        // It has heard its own inputs since. What it has said for open ones still waits.
+        forEachTarget([](TInPort& input) {
+            std::vector<EventQueue::Entry>& entries = input.mpEventQueue->entries;
+            const std::vector<EventQueue::Entry> said = entries;
+            input.PrepareReplay();
+            for (size_t i = 0; i < said.size(); ++i) entries[i].pending |= said[i].pending && !entries[i].isKnown;
+        });
+    }
     const bool sendsSeries = mType == ModuleType::kSnapValueArray;
     SetQueued(*this, true);
     if (mHasDerivedOutputs) SendDerivedOutputs(ctx);

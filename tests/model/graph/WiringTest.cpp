@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "model/graph/FeedingWireConnection.h"
+#include "model/instruments/LegacyMode.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/TestDocument.h"
 
@@ -149,6 +150,17 @@ TEST(Modules, AStructureHolds128) {
     EXPECT_EQ(doc.Add("Fader", macro), nullptr);
     EXPECT_EQ(macro->AddInTerminal(0, true), nullptr);
     EXPECT_EQ(macro->mNumInPorts, 0);
+}
+
+TEST(Wiring, WhatOpenInputsMeanIsHeardAlsoInLegacyMode) {
+    for (const bool legacy : {false, true}) {
+        TestDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul *const power = doc.Add("Exp"), *const sum = doc.Add(ModuleType::kAdd);
+        doc.Wire(power, 0, sum, 0);
+        doc.Wire(sum, 0, doc.Add("Audio Out"), 0);
+        EXPECT_GT(doc.Play(64).back(), 1) << legacy;
+    }
 }
 
 TEST(Wiring, LegacyModeEndsWithTheSameSound) {
