@@ -80,6 +80,20 @@ TEST(Delays, KeepTheLatestEventInFullAndInNewMemory) {
     EXPECT_EQ(patch.Play(1000).back(), 0.4f);
 }
 
+TEST(Delays, KeepTheirTimeWhenTheirSignalChangesBetweenEventsAndAudio) {
+    MediaPatch patch(ModuleType::kSingleDelay);
+    patch.Wire(patch.Constant(10), "Dly");
+    for (const bool isAudio : {true, false, true}) {
+        patch.Wire(patch.sources["In"] = isAudio ? patch.Sine(69, 0.5f) : patch.Constant(0), "In");
+        if (!isAudio) patch.Set("In", 0.5f);
+        const MediaPatch::Sound sound = patch.Play(1000);
+        const auto begin = std::find_if(sound.begin(), sound.end(), [](float x) { return std::fabs(x) > 0.01f; });
+        EXPECT_NEAR(begin - sound.begin(), 441, 2) << isAudio;
+        patch.doc.Unwire(patch.module, patch.Input("In"));
+        patch.Play(1000);
+    }
+}
+
 TEST(Delays, KeepWhatTheyHoldWhenVoicesComeAndGo) {
     const auto setVoices = [](MediaPatch& patch, int32_t count) {
         TInstr* const instrument = patch.instrument->mpInstr;

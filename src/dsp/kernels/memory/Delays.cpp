@@ -99,7 +99,8 @@ struct DiffuserDelay : AudioDelay<timeIsAudio> {
 // ---- Single Delay for events. They wait in the same memory, in the order in which they came.
 
 struct EventDelay {
-    enum Word { kOut, kDelay = 14, kClock };
+    // The time lies where audio has it: so it stays when the signal becomes the other kind.
+    enum Word { kOut, kMilliseconds = AudioDelay<false>::kMilliseconds, kClock = 15 };
 
     static uint32_t ToSamples(float milliseconds, float samplesPerMs) {
         const float samples = milliseconds * samplesPerMs;
@@ -112,10 +113,9 @@ struct EventDelay {
             uint32_t& clock = record->Word<uint32_t>(kClock)[voice];
             DelayLineState& line = record->Voice<DelayLineState>(voice);
             while (line.mNumEvents) {
-                const uint32_t delay = timeIsAudio ? ToSamples(record->mppInputs[0][voice], record->mRateConstant)
-                                                   : record->Word<uint32_t>(kDelay)[voice];
+                const float ms = timeIsAudio ? record->mppInputs[0][voice] : record->Word(kMilliseconds)[voice];
                 const DelayLineState::Slot slot = DelayLineState::SlotsOf(line.mRing)[line.mFirstEvent];
-                if (clock - slot.mStamp <= delay) break;
+                if (clock - slot.mStamp <= ToSamples(ms, record->mRateConstant)) break;
                 // First: the event may come back.
                 line.mFirstEvent = (line.mFirstEvent + 1) % DelayLineState::CapacityOf(line.mRing);
                 --line.mNumEvents;
@@ -124,8 +124,6 @@ struct EventDelay {
             ++clock;
         }
     }
-
-    static void SetTime(EventVoice v, float ms) { v.Get<uint32_t>(kDelay) = ToSamples(ms, v.Rate()); }
 
     // The latest event takes the place of the one before it when there is no other: it may end a note. What an edit
     // tells again is nothing new, so it isn't late either.
@@ -178,13 +176,6 @@ KernelSet ChooseSingleDelay(const TSModul* module) {
     return {kernel, kernel};
 }
 
-EventHandler ChooseSingleDelayHandlers(const TSModul* module, int32_t id) {
-    if (module->mAdaptState == TSModul::kAudio) return VoiceHandler<AudioDelay<false>::SetTime>;
-    if (id == HandlerId::kDelayTime) return VoiceHandler<EventDelay::SetTime>;
-    return id == HandlerId::kDelayIn ? VoiceHandler<EventDelay::Arrive> : nullptr;
-}
-const HandlerChoice singleDelay{ModuleType::kSingleDelay, ChooseSingleDelayHandlers};
-
 const KernelRegistration delayKernels{
     {ModuleType::kSingleDelay, {}, BoundVoices<DelayLineState>::Make, ChooseSingleDelay},
     {ModuleType::kDiffuserDelay, {}, BoundVoices<DelayLineState>::Make, ChooseByTime<DiffuserDelay>},
@@ -193,6 +184,7 @@ const RoutineRegistration delayRoutines{
     {.type = ModuleType::kSingleDelay, .leaveVoice = EventDelay::LeaveVoice, .followRate = EventDelay::FollowRate}};
 const HandlerRegistration delayHandlers{
     {HandlerId::kDelayTime, VoiceHandler<AudioDelay<false>::SetTime>},
+    {HandlerId::kDelayIn, VoiceHandler<EventDelay::Arrive>},
     {HandlerId::kDiffusion, VoiceHandler<AudioDelay<false>::SetDiffusion>},
 };
 
