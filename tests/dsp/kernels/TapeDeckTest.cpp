@@ -11,6 +11,7 @@
 #include "support/MessageBoxes.h"
 #include "support/TestFolder.h"
 #include "support/sound/AudioThread.h"
+#include "support/sound/HeardDocument.h"
 #include "support/sound/MediaPatch.h"
 #include "tools/TMessageText.h"
 #include "uia/Events.h"
@@ -318,6 +319,30 @@ TEST_F(TapeDeck, ATakeHasItsTimeAtEveryRate) {
         EXPECT_EQ(Tape().buffer.GetSample(before - 1, 0), last) << "It isn't saved anywhere.";
         EXPECT_EQ(Tape().HasUnsavedTake(), before > 0);
         Record(rate / 10 - 1);
+    }
+}
+
+TEST_F(TapeDeck, HearsWhatSpdAndPosSayAlready) {
+    enum { kPlay = 1, kPos = 5, kSpd };
+    TAudioFile::Save(file, *ToBuffer(Tone(441, 44100)));
+    for (const float speed : {0.5f, 0.0f}) {  // 0 is also what has never spoken
+        HeardDocument song;
+        TSModul* deck = song.Add(ModuleType::kMonoTape);
+        song.Wire(song.Constant(0), 0, deck, kPlay);
+        song.Wire(song.Constant(50), 0, deck, kPos);
+        song.Wire(song.Constant(speed), 0, deck, kSpd);
+        song.Hear(deck);
+        ASSERT_TRUE(deck->TapedeckLoadAudioFile(file));
+        for (const bool isOpened : {false, true}) {
+            if (isOpened) song.Open(song.Save());
+            deck = song.Root()->FindByType(ModuleType::kMonoTape);
+            song.Play(100);
+            deck->mppInPort[kPlay]->GetFeedingOutput()->mpModule->SetRangeMin(1);
+            const double heard = speed > 0 ? speed : 1;
+            EXPECT_NEAR(Strength(song.Play(4000), 441 * heard), 0.5, 0.02) << speed << isOpened;
+            EXPECT_NEAR(deck->GetOutputValue(0, 5), 50 + 90.7 * heard, 0.1) << speed << isOpened;
+            deck->mppInPort[kPlay]->GetFeedingOutput()->mpModule->SetRangeMin(0);
+        }
     }
 }
 

@@ -32,7 +32,7 @@ void TapeDeckState::Stop(EventVoice v) {
     StopRecording(v);
     if (mIsOnDisk) mStream->CloseJob(false);
     mTransport = kStopped;
-    mPlayPos = mStartMs = 0;
+    mPlayPos = 0;
     mRecordFrames = mFileFrames = 0;
 }
 
@@ -297,14 +297,16 @@ void TapeDeckState::Pause(EventVoice v, float x) { StateOf<TapeDeckState>(v).mIs
 // A file that plays isn't moved: it starts there the next time.
 void TapeDeckState::Position(EventVoice v, float milliseconds) {
     TapeDeckState& deck = StateOf<TapeDeckState>(v);
-    if (!deck.mTape || v.IsReplay() || !std::isfinite(milliseconds)) return;
+    if (!deck.mTape || !std::isfinite(milliseconds)) return;
     deck.mStartMs = milliseconds;
     deck.UpdateRate();
-    if (!deck.mIsOnDisk) deck.Rewind();
+    if (!deck.mIsOnDisk && !v.IsReplay()) deck.Rewind();
 }
 
+// A new deck hears a 0 also from what hasn't spoken yet: then it would stand still.
 void TapeDeckState::Speed(EventVoice v, float speed) {
-    if (!v.IsReplay()) StateOf<TapeDeckState>(v).mSpeed = speed > 0 && std::isfinite(speed) ? speed : 0;
+    const bool runs = speed > 0 && std::isfinite(speed);
+    if (runs || v.Record()->mSettledVoices) StateOf<TapeDeckState>(v).mSpeed = runs ? speed : 0;
 }
 
 static const KernelRegistration tapeKernels{
