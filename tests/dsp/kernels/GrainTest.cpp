@@ -258,6 +258,18 @@ TEST(GrainCloud, PlaysGrainsInTheirEnvelopes) {
     }
 }
 
+TEST(GrainCloud, HearsWhatItsGateSaysAlready) {
+    const struct { float gate, level; } cases[] = {{-1, 0}, {0, 0.25f}, {0.5f, 1}};
+    for (const auto& c : cases) {
+        Media patch(ModuleType::kGrainCloud);
+        patch.AddSample(Media::Sound(44100, 0.25f))->highVelocity = 59;
+        patch.AddSample(Media::Sound(44100, 1.0f))->lowVelocity = 60;
+        patch.module->mpSampleMap->RebuildGrid();
+        patch.Wire(patch.Constant(c.gate), "G");
+        EXPECT_NEAR(Media::Peak(patch.Play(4410)), c.level * 0.75 * std::sqrt(0.5), 1e-3) << c.gate;
+    }
+}
+
 TEST(GrainCloud, KeepsToItsOverlap) {
     for (const int32_t overlap : {1, 8, 128}) {
         Media patch(ModuleType::kGrainCloud);

@@ -63,12 +63,12 @@ int32_t GrainCloudState::StartGrain(EventVoice v, CloudGrain& grain, GrainEnvelo
 }
 
 void GrainCloudState::Gate(EventVoice v, float gate) {
-    if (v.IsReplay()) return;
     GrainCloudState& cloud = StateOf<GrainCloudState>(v);
-    cloud.mGrains.TakeGate(gate);
+    const bool isNews = !v.IsReplay();
+    cloud.mGrains.TakeGate(isNews ? gate : std::min(gate, 0.0f));  // what is told again starts no grain
     if (!(gate > 0)) return;
     cloud.mSelection.mVelocity = 127 * gate;
-    cloud.mNotifyEditor = true;
+    cloud.mNotifyEditor |= isNews;
 }
 
 static float ShownFramesPerMs(EventVoice v) {
