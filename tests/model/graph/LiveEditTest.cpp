@@ -1065,6 +1065,22 @@ TEST(LiveEdits, ClocksOfNewVoicesAreInStep) {
     }
 }
 
+TEST(LiveEdits, AVoiceShiftGoesRoundAllVoicesThatThereAre) {
+    HeardDocument doc;
+    TSModul *const instrument = doc.Instrument(4), *const shift = doc.Add(ModuleType::kVoiceShift, instrument),
+                   *const number = doc.Add("T", instrument), *const one = doc.Constant(1, instrument);
+    doc.Wire(doc.Add(ModuleType::kVoiceInfo, instrument), 0, number, 0);
+    for (const int32_t input : {0, 1}) doc.Wire(one, 0, shift, input);
+    doc.Wire(number, 0, shift, 2);
+    doc.Hear(shift);
+    for (const int32_t voices : {4, 6, 3}) {
+        TInstr* const instr = instrument->mpInstr;
+        doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instr, instr->GetVoices(), voices));
+        doc.Heard();
+        for (int32_t i = 0; i < voices; ++i) EXPECT_EQ(shift->GetOutputValue(i, 0), i ? i : voices);
+    }
+}
+
 TEST(LiveEdits, DividersOfNewVoicesAreInStep) {
     MediaPatch patch(ModuleType::kEventDivider, 2);
     patch.Set("N", 5);

@@ -7,9 +7,7 @@
 
 // Moves the signals of voices to other voices.
 struct VoiceShift {
-    // The wrap flag and whether all voices move alike are kept by the first voice.
-    enum Word { kOut, kWrap, kShift, kTarget, kUniform };
-    static constexpr int32_t kNowhere = -1;
+    enum Word { kOut, kWrap, kShift };  // the wrap flag is kept by the first voice
 
     // By one voice, as long as no shift is wired.
     static void ByOne(ModuleRuntimeRecord* record) {
@@ -22,11 +20,18 @@ struct VoiceShift {
 
     static void ByTarget(ModuleRuntimeRecord* record) {
         const float* in = record->mppInputs[0];
-        const int32_t* target = record->Word<int32_t>(kTarget);
+        const int32_t* shift = record->Word<int32_t>(kShift);
+        const int32_t voices = record->mNumVoices;
         float* out = record->Word(kOut);
-        std::fill_n(out, record->mNumVoices, 0.0f);
-        for (int32_t i = 0; i < record->mNumVoices; ++i)
-            if (target[i] >= 0 && target[i] < record->mNumVoices) out[target[i]] += in[i];
+        std::fill_n(out, voices, 0.0f);
+        for (int32_t i = 0; i < voices; ++i) {
+            int32_t target = i + shift[i];
+            if (target < 0 || target >= voices) {
+                if (!*record->Word<int32_t>(kWrap)) continue;
+                target = (target % voices + voices) % voices;
+            }
+            out[target] += in[i];
+        }
     }
 
     static KernelSet Choose(const TSModul* module) {
@@ -34,24 +39,9 @@ struct VoiceShift {
         return {kernel, kernel};
     }
 
-    static void Aim(ModuleRuntimeRecord* record, int32_t voice) {
-        const int32_t voices = record->mNumVoices;
-        const int32_t target = voice + record->Word<int32_t>(kShift)[voice];
-        int32_t& aimed = record->Word<int32_t>(kTarget)[voice];
-        if (*record->Word<int32_t>(kWrap))
-            aimed = (target % voices + voices) % voices;
-        else
-            aimed = target >= 0 && target < voices ? target : kNowhere;
-    }
-
-    static void SetWrap(EventVoice v, float on) {
-        if (v.Index() > 0) return;
-        *v.Record()->Word<int32_t>(kWrap) = on > 0;
-        for (int32_t i = 0; i < v.Record()->mNumVoices; ++i) Aim(v.Record(), i);
-    }
+    static void SetWrap(EventVoice v, float on) { *v.Record()->Word<int32_t>(kWrap) = on > 0; }
     static void SetShift(EventVoice v, float voices) {
         const float shift = voices == voices ? std::clamp(std::round(voices), -1024.0f, 1024.0f) : 0;
         v.Get<int32_t>(kShift) = static_cast<int32_t>(shift);
-        Aim(v.Record(), v.IsMono() ? 0 : v.Index());
     }
 };

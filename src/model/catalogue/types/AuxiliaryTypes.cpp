@@ -573,7 +573,7 @@ constexpr ModuleDescriptor kAuxiliaryRows[] = {
             AudioIn("In", 0, "In", kSignal, "The signals of all voices."),
         }},
         .mOutPorts = {{AudioOut("Out", 0, "The same signals in other voices.")}},
-        .mNumStateWords = 5,
+        .mNumStateWords = 3,
         .mTraits = kNeedsEnsembleLock,
         .mInfo = "Moves audio from voice to voice. Let the voices feed one another.",
     },
