@@ -1050,6 +1050,7 @@ TEST(LiveEdits, NewVoicesJoinWithTheNextTrigger) {
 TEST(LiveEdits, ClocksOfNewVoicesAreInStep) {
     for (const int32_t type : {ModuleType::kClockOsc, ModuleType::kLFO}) {
         MediaPatch patch(type, 2);
+        if (type == ModuleType::kClockOsc) patch.Set("Snc", 1);
         patch.Set({{"F", 7}, {"A", 1}});
         patch.Play(10000);
         patch.doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(patch.instrument->mpInstr, 2, 5));

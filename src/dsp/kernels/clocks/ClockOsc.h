@@ -42,7 +42,8 @@ struct ClockOsc {
 
     static void SetFrequency(EventVoice v, float hertz) { v[kStep] = Min(std::fabs(hertz * v.Rate()), 1.0f); }
     static void Sync(EventVoice v, float x) {
-        if (!(x > 0)) return;
+        const int32_t settled = v.Record()->mSettledVoices;
+        if (!(x > 0) || (v.IsReplay() && settled && v.Index() >= settled)) return;  // a new voice is in step already
         v.Send(kOut, v.Input(kLevel));
         v[kPhase] = -1;
         v[kRest] = 0;
