@@ -130,6 +130,8 @@ void TInPort::PrepareReplay() {
     std::vector<EventQueue::Entry>& entries = mpEventQueue->entries;
     std::fill(entries.begin(), entries.end(), EventQueue::Entry());
     if (!mpModule->mpMem || !IsEvent()) return;
+    // What it has heard without a wire is another number now too.
+    if (mpModule->mpMem->mHasNewRate && IsTimeOrPitch(*this) && !IsFed()) mFlags |= kRebind;
     const SourceValues source = ReadSource();
     const int32_t heard = CountHeardVoices(), voices = static_cast<int32_t>(entries.size());
     const int32_t settled = mpModule->mpMem->mSettledVoices;

@@ -28,6 +28,23 @@ TEST(SampleRate, DelaysAndTapesKeepTheirTime) {
     EXPECT_EQ(tape->mpRecBuffer->buffer.length, 2 * tapeLength);
 }
 
+TEST(SampleRate, AnOscillatorWithoutAWireKeepsItsPitch) {
+    for (const bool legacy : {false, true}) {
+        HeardDocument doc;
+        SetLegacyMode(doc.ensemble, legacy);
+        TSModul* const sine = doc.Add(ModuleType::kSine);
+        doc.Wire(doc.Constant(1), 0, sine, 1);
+        doc.Hear(sine);
+        for (const int32_t rate : {44100, 88200}) {
+            doc.ensemble.SetSampleRate(rate, true);
+            const std::vector<float> sound = doc.Play(rate);
+            int32_t periods = 0;
+            for (size_t i = 1; i < sound.size(); ++i) periods += sound[i - 1] < 0 && sound[i] >= 0;
+            EXPECT_EQ(periods, 8) << legacy << rate;
+        }
+    }
+}
+
 TEST(SampleRate, ATimerMeasuresAcrossAChange) {
     for (const int32_t voices : {1, 4}) {
         HeardDocument doc;
