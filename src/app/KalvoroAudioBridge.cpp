@@ -5,12 +5,12 @@
 KalvoroAudioBridge::KalvoroAudioBridge() {
     SetConversionEnabled(true);
     SetClipOutputs(true);
-    for (int32_t slot = 0; slot < kNumChannels; ++slot) {  // until a module uses them
-        SetChannelMute(false, slot, true);
-        SetChannelMute(true, slot, true);
-    }
     mpController = std::make_unique<TKalvoro>();
     mpController->SetAudioBridge(this);
+    for (int32_t slot = 0; slot < kNumChannels; ++slot) {
+        mpController->SetInputChannelUsed(slot, false);
+        mpController->SetOutputChannelUsed(slot, false);
+    }
     mpController->CreateEnsemble();
 }
 

@@ -148,12 +148,12 @@ void TKalvoro::CollectActiveOutputChannels() {
     for (const auto& [name, port] : outputs) mpEnsemble->mMidiOutPorts[mpEnsemble->mNumMidiOutPorts++] = port;
 }
 
-// The bridge leaves channels out that no module uses.
+// The bridge leaves channels out that no module uses, but for the two on which previews and the recorder are heard.
 void TKalvoro::SetInputChannelUsed(int32_t channel, bool used) {
     if (mpAudioBridge) mpAudioBridge->SetChannelMute(false, channel, !used);
 }
 void TKalvoro::SetOutputChannelUsed(int32_t channel, bool used) {
-    if (mpAudioBridge) mpAudioBridge->SetChannelMute(true, channel, !used);
+    if (mpAudioBridge) mpAudioBridge->SetChannelMute(true, channel, !used && channel >= 2);
 }
 
 bool TKalvoro::IsInputChannelActive(int32_t slot) const {

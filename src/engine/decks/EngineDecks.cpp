@@ -195,11 +195,13 @@ bool EngineDecks::PlayPreview() {
     return true;
 }
 
-// A device with one of the two outputs is recorded on both sides.
+// What leaves by one of the two outputs is recorded on both sides.
 void EngineDecks::Record() {
     if (mSwitched.size() % 2) mSwitched.push_back(mFrames);  // it goes on
-    float* const left = mOutputs[0] ? mOutputs[0] : mOutputs[1];
-    float* const right = mOutputs[1] ? mOutputs[1] : mOutputs[0];
+    const ModuleRuntimeRecord* const out = mEngine->mpAudioOutRecord;
+    const auto isUsed = [&](int c) { return mOutputs[c] && out && out->mppInputs[c] != Silence(); };
+    const auto samplesFor = [&](int c) { return mOutputs[!mOutputs[c] || (isUsed(!c) && !isUsed(c)) ? !c : c]; };
+    float *const left = samplesFor(0), *const right = samplesFor(1);
     if (!left) return;
     for (size_t i = 0; i < mSwitched.size(); i += 2)
         recorder.stream.WriteClipped(mSwitched[i + 1] - mSwitched[i], left, right, mSwitched[i]);

@@ -5,6 +5,7 @@
 #include "app/decks/RecorderSettingsForm.h"
 #include "app/decks/RecorderboxForm.h"
 #include "engine/AudioEngine.h"
+#include "engine/decks/TPreviewPlayDeck.h"
 #include "gp/Messages.h"
 #include "media/files/TAudioFile.h"
 #include "model/graph/TOutPort.h"
@@ -17,6 +18,7 @@
 #include "support/FullDisk.h"
 #include "support/TestFolder.h"
 #include "support/program/RunningProgram.h"
+#include "support/sound/MediaPatch.h"
 #include "uia/display/VirtualKey.h"
 #include "views/Command.h"
 #include "views/structure/OutPortView.h"
@@ -101,6 +103,17 @@ TEST_F(DeckWindowThreads, ATakeIsRecordedKeptRenamedAndPlayed) {
         program.Click(Switch(PlayerboxForm::kFiles, FormId::kPlayer));
         EXPECT_EQ(Switch(PlayerboxForm::kFiles, FormId::kPlayer)->GetText(), text);
     }
+}
+
+TEST_F(DeckWindowThreads, APreviewIsHeardWhileNothingFeedsTheOutputs) {
+    TAudioFile::Save(folder.Path("tone.wav"), *MediaPatch::ToBuffer(MediaPatch::Tone(441, 44100)));
+    program.Choose(Command::kNew);
+    TestDocument(program.Document()).Delete(program.Document().mAudioOutModule);
+    program.Tick();
+    TPreviewPlayDeck& preview = *program.Document().mPreviewDeck;
+    preview.LoadFile(ZA::GP::FileName(folder.Path("tone.wav")));
+    preview.Play(TPreviewPlayDeck::kFile);
+    EXPECT_GT(program.Listen(), 0.01);
 }
 
 TEST_F(DeckWindowThreads, RecordsIntoTheChosenFile) {

@@ -6,6 +6,7 @@
 #include "engine/decks/TPlayDeck.h"
 #include "engine/decks/TPreviewPlayDeck.h"
 #include "engine/decks/TRecordDeck.h"
+#include "gp/Messages.h"
 #include "media/files/TAudioFile.h"
 #include "media/samples/TAudioFileMap.h"
 #include "media/samples/TRecordBuffer.h"
@@ -103,6 +104,25 @@ TEST_F(Decks, TheRecorderTakesUpWhatIsHeard) {
     recorder.Record();
     EXPECT_EQ(boxes.LastText(), "Overwrite " + take.GetShownPath() + " (will delete its contents)?");
     EXPECT_FALSE(recorder.GetStatus().isRecording);
+}
+
+TEST_F(Decks, WhatLeavesByOneOutputIsRecordedOnBothSides) {
+    TSModul* const out = doc.Root()->FindByType(ModuleType::kAudioOut);
+    doc.ensemble.mPlayDeck->SetFolderFromFile(Sound("a.wav", 0.25f, 100'000));
+    doc.ensemble.mRecordDeck->SetTargetFile(Take());
+    for (const int32_t unused : {0, 1}) {
+        const MessageBoxes boxes({kButtonOk});  // the second take replaces the first
+        doc.Unwire(out, unused);
+        doc.ensemble.mPlayDeck->Play();
+        doc.ensemble.mRecordDeck->Record();
+        doc.ensemble.mRecordDeck->Pause();
+        Heard(441);
+        doc.ensemble.mRecordDeck->Stop();
+        TAudioBuf take(true, false, 32, 2, 44100, 441, 0);
+        TAudioFile::OpenForRead(Take())->LoadInto(take);
+        for (const int32_t side : {0, 1}) EXPECT_NEAR(take.GetSample(440, side), 0.25f, 1e-3) << unused << side;
+        doc.Undo();
+    }
 }
 
 // Also those that follow each other within a block. The player begins with the first.
