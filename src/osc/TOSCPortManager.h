@@ -83,7 +83,7 @@ public:
     bool LeadsTransport() const;
     void SetTempo(double bpm);  // any thread; goes out with the next block
     bool TakeResyncRequest() { return mResyncRequest.exchange(false); }
-    float TakeRemoteTempo() { return mRemoteTempo.exchange(0); }  // 0: none has come
+    float TakeRemoteTempo();  // on the audio thread, once for each that the leader has told; 0: none
 
     // Clock ticks, on the audio thread; times in seconds. Those that are received at one sample are followed together.
     struct ClockTicks {
@@ -127,7 +127,7 @@ private:
 
     bool HandleSystemMessage(OscMessage message);
     void NotePong(OscMessage& message);
-    bool IsFromLeader(const OscMessage& message) const;
+    bool IsLeader(const OscNetAddress& sender) const;
 
     // TOSCPortManagerSettings.cpp
     void ReadSettings();
@@ -167,13 +167,16 @@ private:
     std::atomic<NetSyncState> mNetSyncState{NetSyncOff};
     std::atomic<const OscTarget*> mpTimeMaster{nullptr};
     std::atomic<bool> mResyncRequest{false};
-    std::atomic<float> mPendingTempo{0}, mRemoteTempo{0};
+    std::atomic<float> mPendingTempo{0};
+    std::atomic<bool> mHasRemoteTempo{false};
     std::atomic<int32_t> mMissedTicks{0};
     std::atomic<double> mScanEnd{0};  // by the wall clock
 
     // The audio thread's own
     double mBlockBegan = 0, mBlockDuration = 0;  // the first by the wall clock
     ClockTicks mClockTicks;
+    float mRemoteTempo = 0;  // the last that was heard, also before anybody follows it
+    OscNetAddress mRemoteTempoFrom;
     std::unique_ptr<OscPacket> mPacket;  // that is being dispatched
     OscMessage mMessage;                 // its next one
     OscNetAddress mDispatchedFrom;       // not usable between messages

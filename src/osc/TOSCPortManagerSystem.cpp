@@ -6,7 +6,7 @@
 
 void TOSCPortManager::SetNetSyncState(NetSyncState state) {
     mNetSyncState = state;
-    mRemoteTempo = 0;
+    mHasRemoteTempo = true;
     if (state == NetSyncTimeMaster)
         mClockSync.StartMaster();
     else if (state == NetSyncTimeSlave && mpTimeMaster)
@@ -40,10 +40,14 @@ void TOSCPortManager::TimeClockTick(double offset) {
 }
 
 // Who follows a chosen master listens to no other machine.
-bool TOSCPortManager::IsFromLeader(const OscMessage& message) const {
+bool TOSCPortManager::IsLeader(const OscNetAddress& sender) const {
     const OscTarget* master = mNetSyncState == NetSyncTimeSlave ? GetTimeMaster() : nullptr;
     if (!master) return true;
-    return IsSameMachine(message.mSender.address, master->GetAddress().address);
+    return IsSameMachine(sender.address, master->GetAddress().address);
+}
+
+float TOSCPortManager::TakeRemoteTempo() {
+    return mHasRemoteTempo.exchange(false) && IsLeader(mRemoteTempoFrom) ? mRemoteTempo : 0;
 }
 
 // Only who was asked may name himself. Making a target allocates, so OnIdle does it.
@@ -67,10 +71,13 @@ bool TOSCPortManager::HandleSystemMessage(OscMessage message) {
     } else if (message.mAddress == kPongAddress) {
         NotePong(message);
     } else if (message.mAddress == kTempoAddress) {
-        const float tempo = message.NextIsNumber() && IsFromLeader(message) ? message.ReadNumber() : 0;
-        if (tempo > 0 && tempo <= kFastestTempo) mRemoteTempo = tempo;
+        const float tempo = message.NextIsNumber() && IsLeader(message.mSender) ? message.ReadNumber() : 0;
+        if (!(tempo > 0 && tempo <= kFastestTempo)) return true;
+        mRemoteTempo = tempo;
+        mRemoteTempoFrom = message.mSender;
+        mHasRemoteTempo = true;
     } else {
-        return message.mAddress == kRealtimeAddress && !IsFromLeader(message);  // the document applies it
+        return message.mAddress == kRealtimeAddress && !IsLeader(message.mSender);  // the document applies it
     }
     return true;
 }

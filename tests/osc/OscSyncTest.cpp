@@ -96,7 +96,15 @@ TEST_F(OscSyncThreads, ATimeSlaveJumpsSteersAndNoticesWhenTheMasterGoes) {
 TEST_F(OscSyncThreads, ATimeSlaveTakesTempoStartAndStop) {
     mMaster.doc.osc.SetNetSyncState(NetSyncTimeMaster);
     mMaster.doc.osc.SetTimeOffset(0.05);
-    mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+    mMaster.engine.SetTempo(90, kGuiContext);
+    Run(0.1);
+    for (const float own : {120.0f, 130.0f}) {  // the master has told its tempo once, before anybody followed it
+        mSlave.doc.osc.SetNetSyncState(NetSyncOff);
+        mSlave.engine.SetTempo(own, kGuiContext);
+        mSlave.doc.osc.SetNetSyncState(NetSyncTimeSlave);
+        Run(0.1);
+        EXPECT_EQ(mSlave.engine.mTempo, 90);
+    }
     mMaster.engine.SetTempo(100, kGuiContext);
     Run(2.5);
     EXPECT_EQ(mSlave.engine.mTempo, 100);
