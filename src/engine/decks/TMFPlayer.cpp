@@ -158,7 +158,7 @@ void TMFPlayer::Tick() {
 }
 
 void TMFPlayer::PlayHere() {
-    FollowTempo(false, kAudioContext);
+    FollowTempo(mPosition, false, kAudioContext);
     for (; mNextEvent < mSong->events.size() && mSong->events[mNextEvent].tick <= mPosition; ++mNextEvent) {
         const Event& event = mSong->events[mNextEvent];
         mEnsemble->mAudioEngine->PlayMidi({event.status, event.data1, event.data2, kMidiFilePort}, kAudioContext);
@@ -184,9 +184,9 @@ void TMFPlayer::FindNext() {
 }
 
 // Until the file's first tempo that of the user holds, who may also change it between the file's own.
-void TMFPlayer::FollowTempo(bool starts, EventContext ctx) {
+void TMFPlayer::FollowTempo(int32_t position, bool starts, EventContext ctx) {
     const auto& tempos = mSong->tempos;
-    const auto next = std::upper_bound(tempos.begin(), tempos.end(), mPosition,
+    const auto next = std::upper_bound(tempos.begin(), tempos.end(), position,
                                        [](int32_t tick, const Tempo& tempo) { return tick < tempo.tick; });
     mNextTempo = static_cast<size_t>(next - tempos.begin());
     const float tempo = mNextTempo ? next[-1].beatsPerMinute : 0;
@@ -222,13 +222,20 @@ void TMFPlayer::Locate(int32_t clockPosition, EventContext ctx) {
     const auto first = std::lower_bound(mSong->events.begin(), mSong->events.end(), mPosition,
                                         [](const Event& event, int32_t tick) { return event.tick < tick; });
     mNextEvent = static_cast<size_t>(first - mSong->events.begin());
-    FollowTempo(true, ctx);
+    FollowTempo(mPosition, true, ctx);
     mNextClock = clockPosition;
 }
 
 void TMFPlayer::Stop() {
     mIsPlaying = false;
     AllNotesOff(kGuiContext);
+}
+
+// What the file says now holds again. The player's own position is already the next one at which something is due.
+void TMFPlayer::SetIgnoreTempo(bool on) {
+    const EnsembleLock lock(*mEnsemble, kGuiContext);
+    mIgnoresTempo = on;
+    if (mIsPlaying && mSong && mEnsemble->mAudioEngine->mClockRunning) FollowTempo(mPosition - 1, true, kGuiContext);
 }
 
 void TMFPlayer::SetLoop(bool on) {

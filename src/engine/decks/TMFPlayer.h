@@ -22,7 +22,7 @@ public:
 
     void SetLoop(bool on);  // a file that is over waits for the next start
     bool GetLoop() const { return mIsLooping; }
-    void SetIgnoreTempo(bool on) { mIgnoresTempo = on; }
+    void SetIgnoreTempo(bool on);
     bool GetIgnoreTempo() const { return mIgnoresTempo; }
 
     // ---- Called by the clock
@@ -54,7 +54,7 @@ private:
     void Install(std::unique_ptr<Song> song);
     double ToClock(int64_t tick) const;
     void PlayHere();
-    void FollowTempo(bool starts, EventContext ctx);
+    void FollowTempo(int32_t position, bool starts, EventContext ctx);
     void Rewind();
     void FindNext();
 

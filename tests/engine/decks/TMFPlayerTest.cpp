@@ -137,6 +137,18 @@ TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
     EXPECT_NEAR(BeatsPerMinute(), 106, 1e-4) << "another machine leads";
 }
 
+// At once, and not the one that is due next.
+TEST_F(MidiFile, ItsTempoHoldsAgainWhenItIsNoLongerIgnored) {
+    AudioEngine& engine = *doc.ensemble.mAudioEngine;
+    Load(File({Tempo("\0"s, 500000) + Tempo("\x60"s, 470000) + kEnd}));
+    engine.ClockStart(false, kGuiContext);
+    player.Tick();
+    player.SetIgnoreTempo(true);
+    engine.SetTempo(90, kGuiContext);
+    player.SetIgnoreTempo(false);
+    EXPECT_EQ(BeatsPerMinute(), 120);
+}
+
 // Each round begins in the tempo of the first, which is the user's where the file has none.
 TEST_F(MidiFile, EachRoundHasTheSameTempos) {
     AudioEngine& engine = *doc.ensemble.mAudioEngine;
