@@ -74,7 +74,7 @@ void OscSetupForm::Uninitialize() {
 
 void OscSetupForm::SetUpHostList() {
     constexpr int32_t kAddressWidth = 76, kPortWidth = 32;
-    constexpr int32_t kMargins = 10;  // the list's borders and the gaps between its cells
+    constexpr int32_t kMargins = 12;  // the list's borders and the gaps between its cells
     ListControl& list = Hosts();
     const int32_t rest = list.GetRect().GetWidth() - list.GetBarSpace() - kMargins - kAddressWidth - kPortWidth;
     list.columns[kIdentifierColumn] = {.width = rest, .title = "Identifier"};

@@ -232,6 +232,10 @@ TEST_F(OscSetupThreads, EditsHostsAndRoles) {
         EXPECT_EQ(Get(Id::kTimeLamp).GetValue(), OscSetupForm::kQuiet);
         Press(Id::kTimeMaster);
         EXPECT_EQ(Get(Id::kMasterMenu).GetText(), "Off");
+        for (const char* name : {"A", "B", "C", "D", "E"}) AddHost(name, 9000);
+        float across = 0, down = 0;
+        Get<ListControl>(Id::kHosts).GetViewRatios(across, down);
+        EXPECT_TRUE(across == 1 && down < 1) << "It scrolls down only.";
     });
 }
 
