@@ -404,10 +404,6 @@ void DeviceBridge::ServeDevices() {
         if (GetClient()) GetClient()->OnDeviceMessage(("The sound device " + InQuotes(name) + " is gone.").c_str());
         return;
     }
-    if (mpResetHandler->TakeReset() && mAudioDevice >= 0) {
-        SaveDeviceSettings();
-        RestoreDeviceSettings();
-    }
     const int32_t rate = mpResetHandler->TakeNewRate();
     if (rate > 0 && mAudioDevice >= 0 && rate != GetDeviceRate()) SetDeviceSampleRate(mAudioDevice, rate);
     if (!mMissingDevice.empty()) LookForMissingDevice();

@@ -18,19 +18,16 @@ public:
     ~DeviceResetHandler() override;
 
     void SampleRateChanged(int32_t rate) override { mNewRate = rate; }
-    void ResetRequested() override { mResetRequested = true; }
     void DeviceLost() override { mDeviceLost = true; }
 
     bool HandleEvent(int event, void* data) override;
 
     int32_t TakeNewRate() { return mNewRate.exchange(0); }  // 0: none
-    bool TakeReset() { return mResetRequested.exchange(false); }
     bool TakeLoss() { return mDeviceLost.exchange(false); }
 
 private:
     DeviceBridge& mBridge;
     std::atomic<int32_t> mNewRate = 0;
-    std::atomic<bool> mResetRequested = false;
     std::atomic<bool> mDeviceLost = false;
 };
 

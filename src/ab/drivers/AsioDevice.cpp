@@ -60,8 +60,7 @@ void AsioDevice::MakePorts() {
 }
 
 // Long enough for every channel, whichever are delivered.
-void AsioDevice::MakeBuffers() {
-    const int32_t frames = mpDriver->GetBlockLength();
+void AsioDevice::MakeBuffers(int32_t frames) {
     const int32_t inputs = CountPorts(false);
     mInputFloats.assign(size_t(frames) * inputs, 0);
     mBlock.frameCount = mBlock.input.frameCount = mBlock.output.frameCount = frames;
@@ -77,7 +76,7 @@ int32_t AsioDevice::Prime(bool on) {
     if (!mpDriver || mIsLost) return on ? kDevErrNotAvailable : 0;
     if (on == mIsStreaming) return 0;
     if (on) {
-        MakeBuffers();  // the driver's blocks may have changed their length since
+        MakeBuffers(mpDriver->GetBlockLength());
         return StartStream();
     }
     mIsStreaming = false;
@@ -94,7 +93,7 @@ int32_t AsioDevice::StartStream() {
 }
 
 void AsioDevice::OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) {
-    if (frames != mBlock.frameCount) return;  // silence, until it starts again with the new length
+    if (frames != mBlock.frameCount) MakeBuffers(frames);  // longer ones cost an allocation, once
     const int32_t inputCount = static_cast<int32_t>(mBlock.input.buffers.size());
     mBlock.input.channelCount = 0;
     for (int32_t i = 0; i < inputCount; i++)
@@ -114,10 +113,6 @@ void AsioDevice::OnBlock(const float* const* inputs, float* const* outputs, int3
 
 void AsioDevice::OnSampleRate(int32_t rate) {
     if (mpNotifier) mpNotifier->SampleRateChanged(rate);
-}
-
-void AsioDevice::OnBlockLength(int32_t) {
-    if (mpNotifier) mpNotifier->ResetRequested();
 }
 
 void AsioDevice::OnDriverLost() {

@@ -18,12 +18,11 @@ public:
 private:
     void OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) override;
     void OnSampleRate(int32_t rate) override;
-    void OnBlockLength(int32_t frames) override;
     void OnDriverLost() override;
 
     void AddProperties();
     void MakePorts();
-    void MakeBuffers();
+    void MakeBuffers(int32_t frames);
     int32_t StartStream();
     int32_t SetPorts(const void* buffer, int32_t size, bool active, bool enabled);
     int32_t GetLatency() const;

@@ -100,8 +100,7 @@ class DeviceNotifier {
 public:
     virtual ~DeviceNotifier() = default;
     virtual void SampleRateChanged(int32_t rate) = 0;
-    virtual void ResetRequested() = 0;  // the device has to be released and acquired again
-    virtual void DeviceLost() = 0;      // unplugged, or its server ended: nothing is played until it is acquired again
+    virtual void DeviceLost() = 0;  // unplugged, or its server ended: nothing is played until it is acquired again
 };
 
 class DriverDevice {

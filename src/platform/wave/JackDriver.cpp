@@ -197,8 +197,7 @@ private:
     }
 
     int SetLength(jack_nframes_t frames) {
-        if (mBlockLength.exchange(static_cast<int32_t>(frames)) != static_cast<int32_t>(frames))
-            Tell(&StreamDriverClient::OnBlockLength, static_cast<int32_t>(frames));
+        mBlockLength = static_cast<int32_t>(frames);
         return 0;
     }
 

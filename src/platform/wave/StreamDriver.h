@@ -11,10 +11,10 @@ namespace platform {
 // What a driver tells the program. OnBlock comes on the driver's own thread, the others on any.
 class StreamDriverClient {
 public:
-    // One buffer per channel, null where the channel isn't used. Outputs are silent unless written to.
+    // One buffer per channel, null where the channel isn't used. Outputs are silent unless written to. Blocks may
+    // change their length.
     virtual void OnBlock(const float* const* inputs, float* const* outputs, int32_t frames) = 0;
     virtual void OnSampleRate(int32_t rate) = 0;
-    virtual void OnBlockLength(int32_t frames) = 0;
     virtual void OnDriverLost() = 0;  // it ended; only its destructor may still be called
 
 protected:

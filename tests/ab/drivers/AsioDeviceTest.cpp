@@ -12,40 +12,6 @@
 
 namespace {
 
-// A driver whose blocks the test runs.
-struct TestDriver : platform::StreamDriver {
-    explicit TestDriver(platform::StreamDriverClient& client) : client(client) { current = this; }
-    ~TestDriver() override { current = nullptr; }
-    int32_t CountChannels(bool isOutput) override { return isOutput ? 4 : 2; }
-    std::string GetChannelName(bool isOutput, int32_t channel) override {
-        return (isOutput ? "Out " : "In ") + std::to_string(channel + 1);
-    }
-    int32_t GetBlockLength() override { return length; }
-    int32_t GetSampleRate() override { return 96000; }
-    int32_t GetLatency(bool) override { return 960; }
-    bool Start(const std::vector<bool>& newInputs, const std::vector<bool>& newOutputs) override {
-        inputs = newInputs;
-        outputs = newOutputs;
-        return true;
-    }
-    void Stop() override {}
-
-    // One block; answers the first sample of each output.
-    std::vector<float> Run(int32_t frames) {
-        std::vector<float> in(frames, 0.25f), out(frames * 4);
-        const float* from[2] = {inputs[0] ? in.data() : nullptr, inputs[1] ? in.data() : nullptr};
-        float* to[4];
-        for (int32_t i = 0; i < 4; i++) to[i] = outputs[i] ? &out[i * frames] : nullptr;
-        client.OnBlock(from, to, frames);
-        return {out[0], out[frames], out[2 * frames], out[3 * frames]};
-    }
-
-    platform::StreamDriverClient& client;
-    int32_t length = 64;
-    std::vector<bool> inputs, outputs;
-    static inline TestDriver* current;
-};
-
 void Enable(DriverDevice& device, int32_t port, bool isOutput) {
     struct {
         int32_t count = 1;
@@ -92,14 +58,7 @@ TEST(AsioDevice, DeliversTheChannelsThatAreUsed) {
     Enable(device, 0, false);  // while it plays
     EXPECT_EQ(TestDriver::current->Run(64), (std::vector<float>{0, 1.25f, 0, 3.25f}));
 
-    // Blocks of another length are silent until the device has started again.
-    TestDriver::current->length = 128;
-    TestDriver::current->client.OnBlockLength(128);
-    EXPECT_EQ(notifier.resets, 1);
-    EXPECT_EQ(TestDriver::current->Run(128), (std::vector<float>{0, 0, 0, 0}));
-    device.Prime(false);
-    device.Prime(true);
-    EXPECT_EQ(TestDriver::current->Run(128)[1], 1.25f);
+    EXPECT_EQ(TestDriver::current->Run(128), (std::vector<float>{0, 1.25f, 0, 3.25f})) << "longer blocks from now on";
 }
 
 // The real thing: a server of its own that plays into the void.
