@@ -237,15 +237,16 @@ bool DeviceBridge::StartStoredDevice(int32_t device) {
     return StartDevice(setup);
 }
 
-// What the machine offers first, else any other. No input is opened unasked: desktops warn of a program that listens.
+// What the machine offers first, else any other. No microphone is opened unasked: desktops warn of a program that
+// listens. A server that has its inputs with its outputs gives both.
 bool DeviceBridge::StartAnyDevice() {
     std::vector<int32_t> devices{GetDefaultAudioDevice()};
     devices.insert(devices.end(), mAudioDevices.begin(), mAudioDevices.end());
-    Setup setup;
-    setup.inputMap.fill(-1);
     for (const int32_t device : devices) {
         if (device < 0) continue;
+        Setup setup;
         setup.device = device;
+        if (!GetInputDeviceList(device).empty()) setup.inputMap.fill(-1);
         setup.rate = GetDeviceSampleRate(device);
         if (!StartDevice(setup)) continue;
         if (GetClient() && IsSilent(device)) {

@@ -6,6 +6,7 @@
 
 #include "ab/DeviceProperties.h"
 #include "ab/ImpZSA.h"
+#include "ab/drivers/DeviceTesting.h"
 #include "gp/Settings.h"
 #include "platform/SettingsFile.h"
 #include "support/MessageBoxes.h"
@@ -85,6 +86,18 @@ TEST_F(DeviceBridgeThreads, FirstStartPlaysWithoutAQuestion) {
     EXPECT_EQ(player.heard, "90 3c 64;");
     EXPECT_EQ(Play(), std::pair(0, 0));
     EXPECT_EQ(player.said, "");
+}
+
+// Its inputs are no microphone that somebody has to allow.
+TEST_F(DeviceBridgeThreads, FirstStartHearsTheInputsOfAServer) {
+    const auto open = [](platform::StreamDriverClient& client) { return std::make_unique<TestDriver>(client); };
+    const auto before = std::exchange(platform::GetStreamDrivers(), {{"JACK", open}});
+    Player player;
+    player.Open(nullptr);
+    EXPECT_TRUE(player.RestoreDeviceSettings());
+    TestDriver::current->Run(64);
+    EXPECT_TRUE(player.heardInput);
+    platform::GetStreamDrivers() = before;
 }
 
 // The sound may pause for long: what was let go meanwhile counts, what was struck doesn't.
