@@ -125,6 +125,31 @@ TEST_F(ListTest, HeadersSort) {
     EXPECT_EQ(list.GetRowCount(), 5);
 }
 
+TEST_F(ListTest, KeysGoOnFromWhatIsSelectedAfterItWasSortedOrSelectedElsewhere) {
+    const struct {
+        bool isSecondSelected;
+        int32_t key;
+        uint32_t modifiers;
+        const char* selection;
+    } cases[] = {{false, kDown, 0, "...x."},
+                 {false, kDown, platform::kShiftDown, "..xx."},
+                 {false, kEnter, 0, "..x.."},
+                 {true, kEnter, 0, "..x.x"}};
+    for (const auto& [isSecondSelected, key, modifiers, selection] : cases) {
+        list.SetSortColumn(1, -1);
+        ClickCell(3, 0);  // Bravo
+        if (isSecondSelected) ClickCell(0, 0, platform::kCtrlDown);
+        list.SetSortColumn(0, 1);
+        Key(key, modifiers);
+        EXPECT_EQ(GetSelection(), selection);
+        EXPECT_EQ(list.IsEditingCell(), key == kEnter && !isSecondSelected);
+        if (list.IsEditingCell()) Key(kEscape);
+    }
+    for (int32_t row = 0; row < 5; ++row) list.SetRowSelectedFlag(row, row == 1);
+    Key(kDown);
+    EXPECT_EQ(GetSelection(), "..x..");
+}
+
 TEST_F(ListTest, ColumnsAreDraggedWider) {
     const int32_t y = GetHeader(0).y;
     const int32_t edge = list.GetCellRect(0, 0).right;

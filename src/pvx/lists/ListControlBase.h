@@ -170,6 +170,7 @@ private:
     void SetAutoScroll(TPoint point);
     void SetResizeMode(int32_t mode, int32_t index);
     int32_t GetPageRow(int32_t direction) const;
+    int32_t FindSelectedRow(int32_t row) const;
 
     Sizes mColumnWidths;
     Sizes mLineHeights;

@@ -192,9 +192,20 @@ int32_t ListControlBase::GetPageRow(int32_t direction) const {
     return std::max(std::min(row, GetRowCount() - 1), 0);
 }
 
+// Where the last click or key was, rows may have moved or gone since, and others may have been selected elsewhere. Only
+// Ctrl goes on from a row that isn't selected.
+int32_t ListControlBase::FindSelectedRow(int32_t row) const {
+    if (IsRowSelected(row)) return row;
+    const int32_t count = GetRowCount();
+    int32_t first = 0;
+    while (first < count && !IsRowSelected(first)) ++first;
+    return first < count ? first : std::min(row, count);
+}
+
 bool ListControlBase::OnKey(const void* data) {
     if (!mHasKeyboardFocus) return false;
     const uint32_t key = static_cast<const KeyEventData*>(data)->key;
+    if (!(key & kCtrl)) mCursorRow = FindSelectedRow(mCursorRow);
     int32_t row = mCursorRow;
     int32_t column = mCursorColumn;
     bool edits = false;
@@ -225,7 +236,8 @@ bool ListControlBase::SelectCell(int32_t row, int32_t column, bool ctrl, bool sh
     if (!IsSelectionEnabled() || !IsCell(row, column)) return false;
     EndCellEdit(false, 0, nullptr);
     if (mScrollSelectionIntoView) ScrollRowIntoView(row);
-    if (!shift || mAnchorRow >= GetRowCount()) {  // rows may have gone since
+    if (!ctrl) mAnchorRow = FindSelectedRow(mAnchorRow);
+    if (!shift || mAnchorRow >= GetRowCount()) {
         mAnchorRow = row;
         mAnchorColumn = column;
     }

@@ -510,6 +510,7 @@ TEST_F(MapEditorThreads, AKeyThatComesAgainSelectsItsOwnZone) {
     for (int32_t key = 0; key < 120; key += 6) zones.push_back({key, key + 5});
     AddZones(zones);
     Press(FormId::kMapHeader, Header::kSelectByKey);
+    Click(Cell(0, Zones::kRootKey));
     const auto play = [&](int32_t key) {
         display.KeyDown(key);
         Tick();
@@ -522,6 +523,9 @@ TEST_F(MapEditorThreads, AKeyThatComesAgainSelectsItsOwnZone) {
     display.KeyUp('Q');
     Tick();
     EXPECT_EQ(play('Q'), first);
+    Key(platform::kEnter);
+    EXPECT_TRUE(List().IsEditingCell());
+    EXPECT_EQ(Map().currentPosition, first) << "The list's keys work on it.";
 }
 
 TEST_F(MapEditorThreads, TheEditorFollowsSamplersAndLetsGoOfThem) {
