@@ -212,3 +212,19 @@ TEST_F(TextEditTest, ArrowsWalkThroughLines) {
     Type("z");
     EXPECT_EQ(field.GetText(), "oney\ntwox\nthree\nz");
 }
+
+TEST_F(TextEditTest, ASlowClickBesideTheThumbTurnsOnePageAndAHeldButtonMore) {
+    field.SetRect({0, 0, 200, 100});
+    field.SetMultiLine(true);
+    field.SetText(std::string(100, '\n'));
+    Tick();
+    const TPoint track = kWindow + TPoint{195, 90};
+    Do([&](auto& display) { display.Press(track); });
+    const int32_t page = field.GetScrollPosition().y;
+    EXPECT_LT(page, 0);
+    Tick(10);
+    EXPECT_EQ(field.GetScrollPosition().y, page);
+    Tick(10);
+    EXPECT_LT(field.GetScrollPosition().y, page);
+    Do([&](auto& display) { display.Release(track); });
+}

@@ -171,7 +171,7 @@ bool ScrollablePaneControl::PressBar(bool vertical, TPoint point, uint32_t modif
     mClick = point;
     mPaging = true;
     SetScrollPosition(mScroll.x + mPageStep.x, mScroll.y + mPageStep.y);
-    mRepeatCountdown = kPagingPeriod;
+    mRepeatCountdown = kPagingDelay;
     AddTimer(kPagingTimer, 0);
     return true;
 }

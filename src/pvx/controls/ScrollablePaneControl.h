@@ -56,6 +56,7 @@ protected:
 private:
     enum Button : int32_t { kHorizontalMinus, kHorizontalPlus, kVerticalMinus, kVerticalPlus, kNumButtons };
     static constexpr int32_t kPagingTimer = 2;
+    static constexpr int32_t kPagingDelay = 15;  // ticks, so that a slow click turns one page
     static constexpr int32_t kPagingPeriod = 5;
 
     void DrawBar(ZA::UIA::Picture& picture, bool vertical);
