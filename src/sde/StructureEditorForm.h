@@ -49,7 +49,8 @@ public:
     bool RunGesture(const std::string& name, const std::function<bool()>& edit);
     void RequestLayout() { mNeedsLayout = mNeedsFollowing = true; }
     void BeginModuleDrag(TPoint point);
-    void BeginBand(TPoint point);  // it adds to what is selected
+    // It adds to what is selected. The wire on which it begins wasn't meant, and becomes again what it was.
+    void BeginBand(TPoint point, const SDI::Connection& pressed = {}, bool wasSelected = false);
     std::string GetValueText(const SDI::OutputPin& pin) const { return mDebugRecord.GetValueText(pin); }
     // These wait until the click has been handled, since they may remove the widget.
     void RequestOpenStructure(const SDI::Structure& structure);
@@ -151,6 +152,8 @@ private:
     TPoint mGestureStart, mGestureEnd;     // in the form: of the band, the drag or the wire
     TPoint mSelectionOffset;               // how far from its place the selection is shown
     std::set<SDI::Module> mKeptSelection;  // until the band has covered them
+    SDI::Connection mPressedWire;
+    bool mWasWireSelected = false;
     std::function<void()> mRequest;
 
     TPoint mInsertPos, mDropPos;  // board coordinates

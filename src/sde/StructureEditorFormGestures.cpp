@@ -109,9 +109,11 @@ void StructureEditorForm::BeginModuleDrag(TPoint point) {
     if (IsEditable()) BeginGesture(kModuleDrag, point);
 }
 
-void StructureEditorForm::BeginBand(TPoint point) {
+void StructureEditorForm::BeginBand(TPoint point, const SDI::Connection& pressed, bool wasSelected) {
     const std::vector<SDI::Module> selected = GetSelectedModules();
     mKeptSelection = {selected.begin(), selected.end()};
+    mPressedWire = pressed;
+    mWasWireSelected = wasSelected;
     BeginGesture(kRubberBand, point);
 }
 
@@ -131,7 +133,7 @@ TRect StructureEditorForm::GetBand() const {
 void StructureEditorForm::StretchBand() {
     if (!UIA::IsPressDragged()) return;
     InvalidateAll();
-    for (const auto& [connection, widget] : mWires) connection.SetSelected(false);  // one may lie where it began
+    if (mPressedWire) mPressedWire.SetSelected(mWasWireSelected);
     for (const auto& [module, widget] : mModules) {
         const bool isCovered = widget->GetRect().Intersects(GetBand());
         if (isCovered) mKeptSelection.erase(module);

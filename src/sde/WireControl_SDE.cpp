@@ -197,7 +197,8 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
     if (WireControl_SDE* meant = mBoard.FindMeant(this, {mouse.x, mouse.y}); meant != this)
         return meant && meant->OnMouseButton(mouse);
     const bool isDoubleClick = mouse.action == UIA::kDoubleClick && mouse.button == UIA::kLeftButton;
-    if ((mouse.modifiers & UIA::kCtrl) && !isDoubleClick) {
+    const bool toggles = (mouse.modifiers & UIA::kCtrl) && !isDoubleClick;
+    if (toggles) {
         mConnection.SetSelected(!mConnection.IsSelected());
     } else {
         if (!mConnection.IsSelected() || mouse.button == UIA::kLeftButton)
@@ -210,7 +211,7 @@ bool WireControl_SDE::OnMouseButton(const UIA::MouseButtonEventData& mouse) {
         mPressY = mouse.y;
         SetFocus();
     } else if (!isDoubleClick) {
-        mBoard.BeginBand({mouse.x, mouse.y});
+        mBoard.BeginBand({mouse.x, mouse.y}, mConnection, toggles && !mConnection.IsSelected());
     }
     return true;
 }

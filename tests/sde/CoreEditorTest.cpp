@@ -333,6 +333,13 @@ TEST_F(CoreEditorThreads, AClickTakesTheNearestWireOrTheLabelOnIt) {
     Click(start);
     Drag(start, On({600, 300}));  // a frame may begin there
     EXPECT_TRUE(b.IsSelected() && !a.IsSelected() && !b.GetInputPin(0).GetConnection().IsSelected());
+    Click(start);
+    display.KeyDown(kCtrlKey);
+    for (const TPoint from : {On({180, 180}), start}) {
+        Drag(from, On({340, 300}));
+        EXPECT_TRUE(c.IsSelected() && b.GetInputPin(0).GetConnection().IsSelected());
+    }
+    display.KeyUp(kCtrlKey);
 
     ChooseAt(Input(c, 0), EditorCommand::kNewQuickConst);
     App().ApplyToolLayouts({});
