@@ -27,6 +27,7 @@ ControlEventHandler BindField(int32_t id, Setting setting) {
         if (first != second) field.SetText("?");
     };
     const auto hear = [=](PropertiesForm& page, int32_t, int32_t event, void* data) {
+        if (event == kEditEnded) return page.RefreshAll();  // without a number the field shows panel A's
         const auto* change = static_cast<const ValueEventData*>(data);
         if (event != kChanged || !change->final) return;
         const double value = change->value.AsDouble();

@@ -295,6 +295,15 @@ TEST(PropertiesWindowThreads, EditsPanelAOrBOrBoth) {
     program.Show(list, Head::kAppearance);
     EXPECT_EQ(program.Read(FormId::kLookList, kStyle), "");
 
+    constexpr int32_t kLength = 1;
+    program.Show(program.Insert(ModuleType::kFader), Head::kAppearance);
+    program.Press(FormId::kPanelChoice, kPanelB);
+    program.Enter(FormId::kSizeFader, kLength, "37");
+    program.Press(FormId::kPanelChoice, kBoth);
+    program.Enter(FormId::kSizeFader, kLength, "?");
+    EXPECT_EQ(program.Read(FormId::kSizeFader, kLength), "?");
+
+    program.Show(list, Head::kAppearance);
     const TPoint place = GetPanelRecord(*list, 1).mRect.GetTopLeft();
     program.Press(FormId::kPanelChoice, kCopyBToA);
     program.Press(FormId::kPanelChoice, kPanelA);
