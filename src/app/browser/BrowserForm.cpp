@@ -1,6 +1,7 @@
 #include "app/browser/BrowserForm.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/browser/PreviewPlayForm.h"
 #include "app/controller/TKalvoro.h"
@@ -33,6 +34,7 @@ void BrowserForm::Initialize() {
     mpPreview->Bind(*mApp.GetEnsemble()->mPreviewDeck);
     ShowControl(kPreview, false);
     MoverSubForm::SetClient(*this, kSplitter, *this);
+    mSplitterShare = static_cast<float>(GetPosition(kSplitter)) / static_cast<float>(mHeight);
     for (const int32_t id : {kTree, kList, kFavourites, kAddFavourite, kRemoveFavourite, kUp, kBack, kForward})
         GetControl(id)->AddListener(this);
     ListenToPages();
@@ -98,10 +100,13 @@ void BrowserForm::ShowControl(int32_t id, bool shown) {
     GetControl(id)->SetEnabled(shown);
 }
 
-void BrowserForm::MoveTo(int32_t /*id*/, int32_t position) {
-    if (position == mSplitter) return;
-    mSplitter = position;
+int32_t BrowserForm::GetPosition(int32_t id) const { return GetControl(id)->GetRect().top; }
+
+void BrowserForm::MoveTo(int32_t id, int32_t position) {
+    if (position == GetPosition(id)) return;
+    mSplitterShare = static_cast<float>(position) / static_cast<float>(mHeight);
     ArrangeControls(GetSize());
+    mSplitterShare = static_cast<float>(GetPosition(id)) / static_cast<float>(mHeight);  // not beyond an end
 }
 
 // The height that the bars of a pane take: the two arrows, and the bar across when it shows.
@@ -110,15 +115,15 @@ static int32_t GetRoomForBars(const DETAIL::ScrollablePane& pane) {
     return 2 * bar + (pane.IsHorizontalBarShown() ? pane.GetPaneBorder() + bar : 0);
 }
 
-void BrowserForm::ArrangeControls(Size oldSize) {
+void BrowserForm::ArrangeControls(Size /*oldSize*/) {
     if (!mpTree) return;
     constexpr int32_t kMargin = 5, kGap = 4;
     Control &splitter = *GetControl(kSplitter), &preview = *GetControl(kPreview);
     const int32_t top = GetControl(kTreeFrame)->GetRect().top, barHeight = splitter.GetRect().GetHeight();
     const int32_t bottom = mHeight - kGap - (preview.IsVisible() ? preview.GetRect().GetHeight() : 0);
-    const double scaled = static_cast<double>(mSplitter) * mHeight / oldSize.height + 0.5;
-    mSplitter = static_cast<int32_t>(std::max<double>(std::min<double>(scaled, mHeight - kGap - barHeight), top));
-    splitter.SetRect({0, mSplitter, mWidth, mSplitter + barHeight});
+    const auto wanted = static_cast<int32_t>(std::lround(mSplitterShare * static_cast<float>(mHeight)));
+    const int32_t middle = std::max(std::min(wanted, mHeight - kGap - barHeight), top);
+    splitter.SetRect({0, middle, mWidth, middle + barHeight});
 
     // Answers the height inside the frame.
     const auto place = [this](int32_t frameId, Control& content, int32_t from, int32_t to) {
@@ -127,10 +132,10 @@ void BrowserForm::ArrangeControls(Size oldSize) {
         content.SetRect({kMargin + 1, from + 1, mWidth - kMargin - 1, to - 1});
         return to - from - 2;
     };
-    const int32_t treeHeight = place(kTreeFrame, *mpTree, top, mSplitter);
+    const int32_t treeHeight = place(kTreeFrame, *mpTree, top, middle);
     ShowControl(kTree, treeHeight > 2 * mpList->GetIconHeight() + GetRoomForBars(*mpTree));
 
-    const int32_t listHeight = place(kListFrame, *mpList, mSplitter + barHeight, bottom);
+    const int32_t listHeight = place(kListFrame, *mpList, middle + barHeight, bottom);
     const int32_t line = mpList->GetLinePitch(), bars = GetRoomForBars(*mpList);
     const bool hasRoom = listHeight > 2 * line + bars;
     if (!hasRoom && preview.IsVisible()) return ShowPreview(false);  // comes back here

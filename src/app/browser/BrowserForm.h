@@ -60,7 +60,7 @@ public:
     bool OnControlEvent(int32_t controlId, int32_t event, void* data) override;
     void ArrangeControls(Size oldSize) override;
     void MoveTo(int32_t id, int32_t position) override;
-    int32_t GetPosition(int32_t /*id*/) const override { return mSplitter; }
+    int32_t GetPosition(int32_t id) const override;
 
     // ---- Its window (BrowserFormWindow.cpp)
     void Show();  // where it was last, or brings it to the top
@@ -128,7 +128,7 @@ private:
     PreviewPlayForm* mpPreview = nullptr;
 
     int32_t mPage = kFactoryInstruments;
-    int32_t mSplitter = 222;
+    float mSplitterShare = 0;  // of the height, where it was put last
     BrowserFavourites mFavourites;
     std::string mFavouritePath;         // of the one that the menu shows; empty for the drives
     Item* mpCurrentItem = nullptr;      // the selected one, whose content is listed

@@ -1,5 +1,7 @@
 // The browser's window: a document window, or one that floats above them.
 
+#include <cmath>
+
 #include "app/browser/BrowserForm.h"
 #include "app/controller/TKalvoro.h"
 #include "gp/Settings.h"
@@ -59,7 +61,8 @@ void BrowserForm::CloseWindow() {
 void BrowserForm::StoreLayout(WindowLayoutSet& layouts) const {
     PanedWindowStateRecord& place = layouts.mBrowser;
     GetPlacement(place);
-    if (IsOpen()) place.mSplitter = mHeight > 0 && place.height > 0 ? mSplitter * place.height / mHeight : mSplitter;
+    if (IsOpen())
+        place.mSplitter = static_cast<int32_t>(std::lround(mSplitterShare * static_cast<float>(place.height)));
     place.mCurrentPage = mPage;
 }
 
@@ -68,13 +71,16 @@ void BrowserForm::ApplyLayout(const WindowLayoutSet& layouts) {
     if (mApp.PlaceFirstTime(kKind, place)) place.mCurrentPage = mPage;
     const bool opens = place.state != WindowStateRecord::kHidden;
     if (opens) {
+        OpenWindow(place);
+        if (place.width <= 0 || place.height <= 0)
+            place.width = GetDesignSize().width, place.height = GetDesignSize().height;
+        if (place.mSplitter != -1)
+            mSplitterShare = static_cast<float>(place.mSplitter) / static_cast<float>(place.height);
         SetPlacement(place);
     } else if (mpWindow) {
         ShowPreview(false);
         mpWindow->Destroy();
     }
-    if (place.mSplitter != -1)  // of the height that the record names, while the window may be maximised
-        mSplitter = opens && place.height > 0 ? place.mSplitter * mHeight / place.height : place.mSplitter;
     mPage = place.mCurrentPage;
     if (!opens) return;
     ArrangeControls(GetSize());

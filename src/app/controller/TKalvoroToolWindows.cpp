@@ -159,6 +159,7 @@ void TKalvoro::ResetToolWindowPositions() {
         PlaceFirstTime(static_cast<ToolWindow::Kind>(kind), record);
         if (record.state == WindowStateRecord::kMinimized) record.state = WindowStateRecord::kNormal;
     }
-    SetStoredToolLayouts(layouts);  // where closed windows look when they open
+    layouts.mBrowser.mSplitter = -1;  // it belonged to the old height
+    SetStoredToolLayouts(layouts);    // where closed windows look when they open
     ApplyToolLayouts(layouts);
 }

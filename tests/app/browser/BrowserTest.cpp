@@ -113,6 +113,15 @@ TEST_F(BrowserThreads, StartsClosedOnTheFactorysInstrumentsAndComesBackAsItWas) 
     };
     for (int i = 0; i < 2; ++i) program->Choose(Command::kToggleBrowser);
     isAsItWas("closing");
+    const auto resize = [&](int32_t height) {
+        platform::SystemWindow& window = *program->FindWindow("Browser");
+        const TRect place = window.GetNormalRect();
+        window.SetNormalRect({place.left, place.top, place.right, place.top + height});
+        return place.GetHeight();
+    };
+    const int32_t height = resize(40);
+    resize(height);
+    isAsItWas("a moment without room for the list");
     Restart();
     isAsItWas("a restart");
     program->Choose(Command::kToggleBrowser);
@@ -123,6 +132,9 @@ TEST_F(BrowserThreads, StartsClosedOnTheFactorysInstrumentsAndComesBackAsItWas) 
     program->App().GetToolWindow<Browser>()->OnFloatingChanged();
     program->Tick();
     isAsItWas("floating");
+    resize(600);
+    program->Choose(Command::kResetToolWindowPositions);
+    isAsItWas("the reset of a larger window");
     Press(Browser::kUp);
     EXPECT_EQ(Selected(), "Live");
 }
