@@ -60,6 +60,11 @@ int32_t Round(double x) { return ToInt(std::nearbyint(x)); }
 
 float Fraction(int32_t part, int32_t whole) { return whole ? static_cast<float>(part) / static_cast<float>(whole) : 0; }
 
+float ValueAtStep(const TSrcVar& parameter, int32_t steps) {
+    const auto units = static_cast<float>(steps * parameter.step + parameter.rangeMin);
+    return std::fabs(units) < std::fabs(parameter.rangeMin) * 2e-7f ? 0 : units;  // rounded steps miss 0 by a hair
+}
+
 constexpr float kRounding = 1e-3f;  // 30/95 of 95 steps are 30, not 29.999998
 constexpr int32_t kOn = 64;         // a button's upper position
 
@@ -249,12 +254,12 @@ int32_t TSrcVar::GetStepCount() const { return std::max(ToInt(std::fabs(rangeMax
 
 float TSrcVar::NormalizedToRange(float normalized) const {
     const int32_t steps = ToInt(static_cast<float>(GetStepCount()) * normalized + kRounding);
-    return static_cast<float>((rangeMax < rangeMin ? -steps : steps) * step + rangeMin);
+    return ValueAtStep(*this, rangeMax < rangeMin ? -steps : steps);
 }
 
 float TSrcVar::QuantizeToStep(float fraction) const {
     const double steps = (rangeMax - rangeMin) * fraction / step;
-    return static_cast<float>(step * ToInt(steps + std::copysign(kRounding, steps)) + rangeMin);
+    return ValueAtStep(*this, ToInt(steps + std::copysign(kRounding, steps)));
 }
 
 void TSrcVar::SetStepSize(float size) {
@@ -317,8 +322,7 @@ float TSrcVar::QuantizeValue(float units) const {
 float TSrcVar::GetDefaultValue() const {
     const Mapping mapping = MappingOf(*this);
     if (mapping == kPlainValue || mapping == kReceived) return defaultValue;
-    const float units = NormalizedToRange(PositionToValue(ValueToPosition(defaultValue)));
-    return std::fabs(units) < std::fabs(rangeMin) * 2e-7f ? 0 : units;  // rounded steps miss 0 by a hair
+    return NormalizedToRange(PositionToValue(ValueToPosition(defaultValue)));
 }
 
 void TSrcVar::SetDefault(float units) { defaultValue = ConnectionValueToValue(QuantizeValue(units)); }
@@ -419,7 +423,7 @@ float TSrcVar::MapMidiValueStepped(float x) const {
     if (midiValue <= positionMin) return rangeMin;
     if (midiValue >= resolution) return rangeMax;
     const double range = static_cast<double>(rangeMax - rangeMin) * (midiValue - positionMin);
-    return static_cast<float>(rangeMin + step * ToInt(range / (step * (resolution - positionMin))));
+    return ValueAtStep(*this, ToInt(range / (step * (resolution - positionMin))));
 }
 
 float TSrcVar::MapUnitValue(float x) const {

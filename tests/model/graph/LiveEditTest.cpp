@@ -55,6 +55,22 @@ TEST(Controls, AButtonComesUpWithItsMode) {
     }
 }
 
+TEST(Controls, StandAtZeroExactly) {
+    HeardDocument doc;
+    TSModul *const fader = doc.Add(ModuleType::kFader), *const controller = doc.Add(ModuleType::kController);
+    doc.Hear(fader);
+    for (const float size : {0.01f, 0.1f, 0.2f / 3}) {
+        for (TSModul* const control : {fader, controller}) {
+            control->SetRangeMin(-1);
+            control->SetRangeMax(1);
+            control->SetStepSize(size);
+        }
+        fader->SetNormalizedX(0);
+        EXPECT_EQ(doc.Heard(), 0) << size;
+        EXPECT_EQ(controller->mpParamX->MapMidiValueStepped(64 / 127.0f), 0) << size;
+    }
+}
+
 TEST(Controls, StepByTheRuleOfTheirType) {
     TestDocument doc;
     TSModul* choice = doc.Add(ModuleType::kSwitch);
