@@ -70,6 +70,19 @@ void SnapValueArray::SendVoices(const float* values, EventContext ctx) const {
     for (int32_t voice = 0; voice < entryCount; ++voice) SendVoice(voice, values[voice], ctx);
 }
 
+// What "Events Thru" holds back stays back in an edit: the voices repeat what they have said. One that joins them with
+// the value of the first says the same as that.
+void SnapValueArray::SendCurrentValue(EventContext ctx) {
+    const ModuleRuntimeRecord* record = owner->module->GetRunningRecord();
+    std::copy_n(Current(), entryCount, mScratch.begin());
+    if (record && record->mSettledVoices && owner->snapValueOption)
+        for (int32_t voice = 0; voice < std::min(entryCount, record->mNumVoices); ++voice) {
+            const int32_t like = voice < record->mSettledVoices ? voice : 0;
+            if (Current()[voice] == Current()[like]) mScratch[voice] = record->Word<float>(0)[like];
+        }
+    SendVoices(mScratch.data(), ctx);
+}
+
 bool SnapValueArray::Apply(const float* values, EventContext ctx) {
     std::copy_n(values, entryCount, Current());
     if (owner->module->mStateBits & TSModul::kMuted) {

@@ -30,7 +30,7 @@ class SnapValueArray : public ValueSnapArray {
 public:
     using ValueSnapArray::ValueSnapArray;
     void CaptureInput(int32_t snap, EventContext ctx) override;
-    void SendCurrentValue(EventContext ctx) override { SendVoices(Current(), ctx); }
+    void SendCurrentValue(EventContext ctx) override;
     void WriteElement(float value, int32_t voice, int32_t parameter, EventContext ctx) override;
 
 protected:

@@ -831,6 +831,29 @@ TEST(LiveEdits, ASnapValueKeepsWhatNothingReplaces) {
     }
 }
 
+TEST(LiveEdits, ASnapValueThatPassesNoEventsOnIsSilentInEdits) {
+    for (const int32_t voices : {1, 4}) {
+        HeardDocument doc;
+        TSModul *const instrument = doc.Instrument(voices), *const value = doc.Add(ModuleType::kSnapValue, instrument),
+                       *const constant = doc.Constant(0.5f, instrument);
+        doc.Wire(constant, 0, value, 0);
+        doc.Hear(value);
+        const float heard = doc.Heard();
+        value->mpParamX->snapValueOption = true;
+        constant->SetRangeMin(0.75f);
+        EXPECT_EQ(doc.Heard(), heard);
+        doc.Add(ModuleType::kLamp);
+        EXPECT_EQ(doc.Heard(), heard);
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), heard);
+        const int32_t others = 5 - voices;
+        doc.ensemble.mCommandManager->Execute(new SetNumVoicesUndoCmd(instrument->mpInstr, voices, others));
+        EXPECT_EQ(doc.Heard(), 0.5f * static_cast<float>(others));
+        doc.Undo();
+        EXPECT_EQ(doc.Heard(), heard);
+    }
+}
+
 TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
     for (const int32_t type :
          {ModuleType::kMerge, ModuleType::kSelectMax, ModuleType::kStepFilter, ModuleType::kHold}) {
