@@ -190,7 +190,9 @@ private:
 class ISnapArray::SetSelfIteratingCommand : public BaseCommand {
 public:
     SetSelfIteratingCommand(TSrcVar* parameter, bool on)
-        : BaseCommand(std::string("Set Self-Iteration ") + (on ? "on" : "off")), mParameter(parameter), mOn(on) {}
+        : BaseCommand(std::string("Set Self-Iteration ") + (on ? "on" : "off"), kUpdateProperties | kUpdateModules),
+          mParameter(parameter),
+          mOn(on) {}
     void Do() override { Apply(mOn); }
     void Undo() override { Apply(!mOn); }
 

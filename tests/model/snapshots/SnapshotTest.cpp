@@ -458,6 +458,11 @@ TEST(ListsOfValues, TellANewWireAllElementsAlsoAfterOneWasRead) {
         storage.ReadElement(0, kGuiContext);
         doc.Wire(list, value, listener, 0);
         EXPECT_EQ(listener->GetOutputValue(0, 0), 3) << (legacy ? "legacy" : "");
+        for (const bool tellsAll : {false, true}) {
+            doc.ensemble.mCommandManager->Execute(new ISnapArray::SetSelfIteratingCommand(list->mpParamX, tellsAll));
+            if (!tellsAll) storage.ReadElement(0, kGuiContext);
+            EXPECT_EQ(listener->GetOutputValue(0, 0), tellsAll ? 3 : 1) << (legacy ? "legacy" : "");
+        }
     }
 }
 
