@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "engine/EngineHold.h"
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/graph/OrderedModArray.h"
 #include "model/graph/TSModul.h"
@@ -8,6 +9,7 @@
 #include "model/instruments/TInstr.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/InstrSnapBank.h"
+#include "tools/Scopes.h"
 
 // ---- Modules with snapshot values
 
@@ -62,6 +64,13 @@ void SetListValue(TSModul* module, int32_t snap, EventContext ctx) {
     const float value = used ? 1 - static_cast<float>(rank) / static_cast<float>(used) : 0;
     module->mpParamX->SetValue(ctx, value, TSrcVar::kToAllButHost);
     module->RefreshPanelViews(kRefreshSnapshots);
+}
+
+// What Undo, a morph or another bank has brought. Else the next edit anywhere would be heard in it.
+void TellNews(TSModul& module, EventContext ctx) {
+    const EngineHold hold(*module.mpEnsemble, ctx);
+    const CountScope replay(module.mpEnsemble->mReplayDepth);
+    if (module.GetRunningRecord()) module.SendOutputValues(ctx);
 }
 
 }  // namespace
@@ -126,5 +135,6 @@ void OrderedSnapShotModArray::RefreshSnapshotListValue(EventContext ctx) {
             module->mpParamX->SetValue(ctx, 0, TSrcVar::kToAllButHost);
             module->RefreshPanelViews(kRefreshSnapshots);
         }
+        TellNews(*module, ctx);
     }
 }

@@ -214,6 +214,34 @@ TEST_F(Snapshots, TheListIsOrderedWithUndo) {
     EXPECT_EQ(List(), "0a0 1new10 2b3 3c7 ");
 }
 
+TEST_F(Snapshots, ASnapshotModuleNamesWhatUndoAndMorphsBring) {
+    TSModul *const snapshot = doc.Add("Snapshot", module), *const value = doc.Add("Snap Value", module);
+    snapshot->mAlwaysActive = value->mAlwaysActive = true;
+    doc.Wire(snapshot, 0, value, 0);
+    Store(0, 0);
+    Store(1, 1);
+    const auto told = [&] { return snapshot->GetOutputValue(0, 0); };
+    Recall(0);
+    Set(0.7f);
+    value->mpParamX->snapStorage->WriteElement(0.25f, 0, 0, kGuiContext);
+    Recall(1);
+    EXPECT_EQ(told(), 2);
+    doc.Undo();
+    EXPECT_EQ(told(), 1);
+    EXPECT_EQ(value->mpParamX->value, 0.25f);
+    EXPECT_TRUE(instrument.mSnapshotModified);
+    doc.Redo();
+    EXPECT_EQ(told(), 2);
+    EXPECT_FALSE(instrument.mSnapshotModified);
+    Store(2, 0.5f);
+    EXPECT_EQ(told(), 3);
+    doc.Undo();
+    EXPECT_EQ(told(), 2);
+    instrument.SetSnapshotB(0, 0, false, kGuiContext);
+    instrument.SetMorph(1, false, kGuiContext);
+    EXPECT_EQ(told(), 1) << "the morph has reached it";
+}
+
 TEST_F(Snapshots, WhatIsAtHandFollowsItsSnapshot) {
     const auto atHand = [&] {
         const auto name = [&](int32_t code) { return instrument.GetSnapshotName(code % 256).Text(); };

@@ -136,18 +136,23 @@ static const HandlerRegistration handlers{
     {HandlerId::kSnapValue, VoiceHandler<SnapValue>},
 };
 
+// In an update the listeners ask for all of it, else they hear what is news.
 static void SendSnapshotState(TSModul& module, EventContext ctx) {
     const TInstr& instrument = *module.mpInstr;
     const auto number = [](int32_t code) { return static_cast<float>(SnapPlace::Of(code).slot + 1); };
-    SendOutput(module, 0, static_cast<float>(instrument.GetSelectedSnapshot() + 1), ctx);
-    SendOutput(module, 1, static_cast<float>(instrument.GetCurrentBankNumber() + 1), ctx);
-    if (instrument.mSnapshotA >= 0) SendOutput(module, 4, number(instrument.mSnapshotA), ctx);
-    if (instrument.mSnapshotB >= 0) SendOutput(module, 5, number(instrument.mSnapshotB), ctx);
-    SendOutput(module, 6, instrument.mMorphPosition, ctx);
+    const auto tell = [&module, ctx](int32_t output, float value) {
+        if (module.mpEnsemble->mIsEdit || module.GetOutputValue(0, output) != value)
+            SendOutput(module, output, value, ctx);
+    };
+    tell(0, static_cast<float>(instrument.GetSelectedSnapshot() + 1));
+    tell(1, static_cast<float>(instrument.GetCurrentBankNumber() + 1));
+    if (instrument.mSnapshotA >= 0) tell(4, number(instrument.mSnapshotA));
+    if (instrument.mSnapshotB >= 0) tell(5, number(instrument.mSnapshotB));
+    tell(6, instrument.mMorphPosition);
     const bool isB = instrument.mRecallSide == TInstr::kAtB || instrument.mRecallSide == TInstr::kLeftB;
-    SendOutput(module, 7, isB ? 1.0f : 0.0f, ctx);
-    SendOutput(module, 8, instrument.mMorphTime * 1000, ctx);
-    SendOutput(module, 10, std::round(instrument.mRandomAmount * 100), ctx);  // as it is set
+    tell(7, isB ? 1.0f : 0.0f);
+    tell(8, instrument.mMorphTime * 1000);
+    tell(10, std::round(instrument.mRandomAmount * 100));  // as it is set
 }
 
 static void SendSnapValue(TSModul& module, EventContext ctx) {
