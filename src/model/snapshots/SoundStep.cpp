@@ -21,14 +21,19 @@ struct SoundSettings {
         : bank(instrument.GetCurrentBankNumber()),
           atHand(SnapsAtHand::Of(instrument)),
           present(SnapSlotRecord::OfCurrentSettings(instrument, {})),
-          compared(ComparedSounds::Of(instrument)) {}
+          compared(ComparedSounds::Of(instrument)),
+          glidesTo(atHand.morph) {
+        atHand.morph = instrument.mMorphPosition;
+    }
     void PutInto(TInstr& instrument) const;
+    void GoOn(TInstr& instrument) const;  // with a morph that was gliding
     bool operator==(const SoundSettings&) const = default;
 
     int32_t bank;
     SnapsAtHand atHand;
     SnapSlotRecord present;
     ComparedSounds compared;
+    float glidesTo;
 };
 
 void SoundSettings::PutInto(TInstr& instrument) const {
@@ -37,6 +42,10 @@ void SoundSettings::PutInto(TInstr& instrument) const {
     compared.PutInto(instrument);
     instrument.MoveMorph(atHand.morph, true, kGuiContext);  // also ends one that glides
     atHand.PutInto(instrument);
+}
+
+void SoundSettings::GoOn(TInstr& instrument) const {
+    if (glidesTo != atHand.morph) instrument.MoveMorph(glidesTo, false, kGuiContext);
 }
 
 // Whether the user works on it, with another one on the other side of Compare.
@@ -114,13 +123,16 @@ void SoundCommand::Do() {
         sound.settings = SoundSettings(*sound.instrument);
         for (Value& value : sound.values) value.values = value.Storage().CopyCurrent();
     }
-    const CountScope replay(mInstrument->mEnsemble->mReplayDepth);
     bool changed = false;
-    for (int32_t round = 0; round < 2; ++round)
-        for (const Sound& sound : sounds)
-            for (const Value& value : sound.values)
-                if (value.HasChanged()) value.Storage().PutCurrent(value.values, &changed, kGuiContext);
-    for (const Sound& sound : sounds) sound.settings.PutInto(*sound.instrument);
+    {
+        const CountScope replay(mInstrument->mEnsemble->mReplayDepth);
+        for (int32_t round = 0; round < 2; ++round)
+            for (const Sound& sound : sounds)
+                for (const Value& value : sound.values)
+                    if (value.HasChanged()) value.Storage().PutCurrent(value.values, &changed, kGuiContext);
+        for (const Sound& sound : sounds) sound.settings.PutInto(*sound.instrument);
+    }
+    for (const Sound& sound : sounds) sound.settings.GoOn(*sound.instrument);
     if (changed) mInstrument->mEnsemble->RequestModuleUpdate();
     NotifyAll();
 }

@@ -376,6 +376,16 @@ TEST_F(Snapshots, MorphGlidesWhileAudioRuns) {
     for (int32_t i = 0; i < 102; ++i) doc.ensemble.StepMorphs();
     EXPECT_FLOAT_EQ(fader->value, 1);
     EXPECT_EQ(doc.ensemble.mEnsCom->numMorphInstruments, 0);
+
+    instrument.SetMorph(0, false, kGuiContext);
+    for (int32_t i = 0; i < 100; ++i) doc.ensemble.StepMorphs();
+    const float onItsWay = fader->value;
+    doc.Undo();
+    EXPECT_FLOAT_EQ(fader->value, 1);
+    doc.Redo();
+    EXPECT_FLOAT_EQ(fader->value, onItsWay);
+    for (int32_t i = 0; i < 202; ++i) doc.ensemble.StepMorphs();
+    EXPECT_FLOAT_EQ(fader->value, 0) << "it goes on";
     doc.host.hasAudioThread = false;
 }
 
