@@ -57,6 +57,11 @@ T Read(const TSrcVar* parameter, T TSrcVar::*field, T otherwise) {
     return parameter ? parameter->*field : otherwise;
 }
 
+// What a controller has said last counts in its new limits. A note's gate and velocity say nothing again.
+void RescaleController(TSModul& module) {
+    if (module.HasSnapshotValue()) module.SendOutputValues(kGuiContext);
+}
+
 // A setting that only views and the next message ask for.
 template <class T, class Value>
 void Store(TSModul* module, TSrcVar* parameter, T TSrcVar::*field, Value value) {
@@ -107,11 +112,13 @@ void TSModul::SetLowerLimit(int32_t n) {
     if (!mpParamX) return;
     mpParamX->positionMin = std::clamp(n, 0, 126);
     mpParamX->resolution = std::max(mpParamX->resolution, mpParamX->positionMin + 1);
+    RescaleController(*this);
 }
 
 void TSModul::SetUpperLimit(int32_t n) {
     if (!mpParamX) return;
     mpParamX->resolution = std::max(std::clamp(n, 1, 127), mpParamX->positionMin + 1);
+    RescaleController(*this);
 }
 
 // ---- Defaults

@@ -115,6 +115,17 @@ TEST_F(MidiSources, AControllerThatWasStoredAtZeroDoesNotJumpAtTheFirstTouch) {
     EXPECT_EQ(turn(20), 20);
 }
 
+TEST_F(MidiSources, AControllersLimitsCountAtOnce) {
+    TSModul* const controller = AddHeard("Controller");
+    controller->SetNoteNumber(7);
+    Send(kMidiController, 7, 50);
+    controller->SetUpperLimit(50);
+    EXPECT_EQ(controller->GetOutputValue(0, 0), 1);
+    controller->SetUpperLimit(127);
+    controller->SetLowerLimit(50);
+    EXPECT_EQ(controller->GetOutputValue(0, 0), 0);
+}
+
 // Before closing the user is asked for what has been set, not for what was only played.
 TEST_F(MidiSources, MarkTheDocumentWhereTheyChangeWhatIsSaved) {
     constexpr int32_t kWheel = 1, kBankSelect = 32, kPlayed = 40, kPedal = 64;
