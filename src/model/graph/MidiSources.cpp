@@ -132,10 +132,12 @@ void ChannelAftertouchSource(TSModul* module, float value, EventContext ctx) {
 
 void ProgramChangeSource(TSModul* module, int32_t program, EventContext ctx) {
     TSrcVar& parameter = *module->mpParamX;
-    if (parameter.value == static_cast<float>(program)) return;
-    Send(module, 0, parameter.MapMidiValue(program), ctx);
+    const bool isNews = parameter.value != static_cast<float>(program);
+    const float value = parameter.MapMidiValue(program);
+    if (!isNews && module->GetOutputValue(0, 0) == value) return;  // after opening it says nothing yet
+    Send(module, 0, value, ctx);
     parameter.value = static_cast<float>(program);
-    module->mpEnsemble->MarkChanged();
+    if (isNews) module->mpEnsemble->MarkChanged();
 }
 
 void ChanMessageSource(TSModul* module, int32_t kind, int32_t channel, int32_t number, float value, EventContext ctx) {

@@ -126,6 +126,19 @@ TEST_F(MidiSources, AControllersLimitsCountAtOnce) {
     EXPECT_EQ(controller->GetOutputValue(0, 0), 0);
 }
 
+// A new one and one that was opened say 0, and here the first program is 1.
+TEST_F(MidiSources, TheFirstProgramIsHeard) {
+    TSModul* program = AddHeard("Prog. Ch.");
+    program->SetRangeMin(1);
+    program->SetRangeMax(128);
+    for (int round = 0; round < 2; ++round) {
+        Send(kMidiProgramChange, 0);
+        EXPECT_EQ(program->GetOutputValue(0, 0), 1) << round;
+        doc.Open(doc.Save());
+        program = doc.Root()->FindByType(ModuleType::kProgramChange);
+    }
+}
+
 // Before closing the user is asked for what has been set, not for what was only played.
 TEST_F(MidiSources, MarkTheDocumentWhereTheyChangeWhatIsSaved) {
     constexpr int32_t kWheel = 1, kBankSelect = 32, kPlayed = 40, kPedal = 64;
