@@ -140,11 +140,12 @@ TEST(EveryType, EndsWhatItHoldsWhenAVoiceOrItsGateGoes) {
 
 TEST(EveryType, StartsNothingWhenItsGateGoesOrComesBackAtRest) {
     const std::set<int32_t> unlike = {// what runs all the time, or by chance
-                                      ModuleType::kLFO,         ModuleType::kSlowRandom, ModuleType::kRandomizer,
-                                      ModuleType::kGrainCloud,  ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
+                                      ModuleType::kLFO,          ModuleType::kSlowRandom, ModuleType::kRandomizer,
+                                      ModuleType::kGrainCloud,   ModuleType::kCloudDelay, ModuleType::kAudioToEventTrig,
                                       ModuleType::kGIOPTest,
-                                      ModuleType::kCounter,        // it counts from its start again
-                                      ModuleType::kMultiPicture};  // tells where the mouse would start
+                                      ModuleType::kCounter,       // it counts from its start again
+                                      ModuleType::kMultiPicture,  // tells where the mouse would start
+                                      ModuleType::kMouseArea};    // likewise
     ExpectNoMoreAfterEdits(unlike,
                            {{"nothing", [](GatedModule&) {}},
                             {"mono", [](GatedModule& m) { m.Do(new SetMonoCmd(m.module, true)); }},

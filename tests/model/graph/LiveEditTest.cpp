@@ -854,6 +854,26 @@ TEST(LiveEdits, ASnapValueThatPassesNoEventsOnIsSilentInEdits) {
     }
 }
 
+TEST(LiveEdits, AMouseAreaStandsAtItsBaseAlsoAfterUndoAndOpening) {
+    HeardDocument doc;
+    TSModul *const area = doc.Add(ModuleType::kMouseArea), *const listener = doc.Add(ModuleType::kAdd);
+    doc.Wire(doc.Constant(0.5f), 0, area, 0);
+    doc.Wire(area, 0, listener, 0);
+    doc.Hear(area);
+    doc.Hear(listener, 0, 1);
+    const float heard = doc.Heard();
+    EXPECT_NEAR(heard, 0.5f, 0.01f);
+    const auto expectTheSame = [&](const char* after) {
+        EXPECT_EQ(doc.Heard(), heard) << after;
+        EXPECT_EQ(doc.Heard(1), heard) << after << ", by events";
+    };
+    doc.Delete(area);
+    doc.Undo();
+    expectTheSame("undo");
+    doc.Open(doc.Save());
+    expectTheSame("opening");
+}
+
 TEST(LiveEdits, ASnapValueOpensWithoutTheGateOfANote) {
     for (const int32_t type :
          {ModuleType::kMerge, ModuleType::kSelectMax, ModuleType::kStepFilter, ModuleType::kHold}) {

@@ -3,7 +3,6 @@
 #include "dsp/events/EventHandlers.h"
 #include "dsp/events/IndexInput.h"
 #include "engine/routines/Routines.h"
-#include "model/graph/TInPort.h"
 #include "model/graph/TSModul.h"
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/TSrcVar.h"
@@ -138,11 +137,10 @@ static void SendDisplayCounts(TSModul& module, EventContext ctx) {
         SendOutput(module, 1, static_cast<float>(display->GetObjectCount()), ctx);
 }
 
-// Where the mouse has left it. What sets the base of an axis keeps the value itself.
+// Where the mouse has left it, or what sets the base of an axis.
 static void SendMousePosition(TSModul& module, EventContext ctx) {
-    const TInPort* const* const bases = module.mppInPort + module.mNumInPorts - 2;
-    if (!bases[0]->IsFed()) SendOutput(module, 0, module.mpParamX->GetCurrentOutputValue(), ctx);
-    if (!bases[1]->IsFed()) SendOutput(module, 1, module.mpParamY->GetCurrentOutputValue(), ctx);
+    SendOutput(module, 0, module.mpParamX->GetCurrentOutputValue(), ctx);
+    SendOutput(module, 1, module.mpParamY->GetCurrentOutputValue(), ctx);
 }
 
 static const RoutineRegistration displayRoutines{
