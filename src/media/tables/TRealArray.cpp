@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "dsp/Floats.h"
 #include "media/tables/TArrayModParams.h"
@@ -114,7 +115,7 @@ float TRealArray::ReadValue(float x, float y, int32_t interpolation, bool clip) 
 
 void TRealArray::WriteValue(float x, float y, float value, bool clip) {
     const Between column(x, sizeX, false, clip), row(y, sizeY, false, clip);
-    Cell(column.index, row.index) = value;
+    if (std::exchange(Cell(column.index, row.index), value) != value) ensemble->MarkRecorded();
     changed = true;
 }
 

@@ -279,7 +279,12 @@ void TEnsemble::MarkMoved(EventContext ctx) {
         SetModifiedOutsideHistory(true, false);
 }
 
+void TEnsemble::MarkRecorded() {
+    if (mIsPlayed) SetModifiedOutsideHistory(true, false);
+}
+
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {
+    if (!changed) mIsPlayed = false;
     if (mModifiedOutsideHistory == changed) return;
     mModifiedOutsideHistory = changed;
     mModifiedUnannounced = !announce;

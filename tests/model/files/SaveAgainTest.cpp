@@ -13,6 +13,7 @@
 #include "model/graph/MuteCommands.h"
 #include "model/graph/PortBlockCommands.h"
 #include "model/instruments/InstrVoicesSlave.h"
+#include "model/instruments/MidiKind.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
 #include "model/snapshots/ISnapArray.h"
@@ -243,6 +244,29 @@ TEST_F(SavingAgain, LeavesUnsavedWhatMovesMeanwhile) {
     WriteEnsembleFile(doc.ensemble, file);
     EXPECT_TRUE(doc.ensemble.IsUnmodified());
     doc.ensemble.mApp = quiet;
+}
+
+TEST_F(SavingAgain, AsksForWhatPlayersRecordIntoATableNotForWhatItsClockWrites) {
+    TSModul *table = doc.Add(ModuleType::kAudioTable), *clock = doc.Add(ModuleType::kSine),
+            *button = doc.Add(ModuleType::kButton);
+    doc.Wire(doc.Constant(1), 0, clock, 1);
+    doc.Wire(clock, 0, table, 4);
+    doc.Wire(doc.Constant(1), 0, table, 5);
+    doc.Hear(table);
+    TRealArray::LoadForModule(Sound("cells.wav", 0), table);
+    const auto isMarked = [&] {
+        doc.Play(64);
+        const bool isMarked = !doc.ensemble.IsUnmodified();
+        WriteEnsembleFile(doc.ensemble, Sound("Song.wav", 0));
+        return isMarked;
+    };
+    isMarked();
+    EXPECT_FALSE(isMarked()) << "nobody has played";
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kAudioContext);
+    EXPECT_TRUE(isMarked());
+    EXPECT_FALSE(isMarked()) << "it is saved";
+    button->mpParamX->SetValue(kGuiContext, 1, TSrcVar::kToAll);
+    EXPECT_TRUE(isMarked());
 }
 
 TEST_F(SavingAgain, WritesASoundWholeThatMidiRecallsMeanwhile) {
