@@ -59,8 +59,7 @@ void TInPort::InitFromDescriptor(const InputPortEntry& entry) {
 }
 
 void TInPort::ReapplyDescriptor(const InputPortEntry& entry) {
-    if ((mFlags & kDefaultLabel) || !entry.mRenamable)
-        if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    if (entry.mRenamable ? mFlags & kDefaultLabel : !SetDefaultLabel()) mLabel = entry.mLabel;
     if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
     const bool staysMono = mpModule->HasAdaptivePorts() && !(mKind & 1);  // its module was made so
     SetKind(staysMono ? entry.mKind & ~1 : entry.mKind);

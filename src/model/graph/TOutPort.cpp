@@ -83,8 +83,7 @@ void TOutPort::InitFromDescriptor(const OutputPortEntry& entry) {
 }
 
 void TOutPort::ReapplyDescriptor(const OutputPortEntry& entry) {
-    if ((mFlags & kDefaultLabel) || !entry.mRenamable)
-        if (!SetDefaultLabel()) mLabel = entry.mLabel;
+    if (entry.mRenamable ? mFlags & kDefaultLabel : !SetDefaultLabel()) mLabel = entry.mLabel;
     if ((mFlags & kDefaultInfo) || !entry.mInfoEditable) mInfo = entry.mHelp;
     mSlot = entry.mId;
     if (!mpModule->HasAdaptivePorts()) mKind = entry.mKind;  // else the adapted kind stays

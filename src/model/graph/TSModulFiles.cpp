@@ -164,6 +164,12 @@ static uint32_t GetFlagsToWrite(const TSModul& module) {
     return (flags & ~TSModul::kEventKind) | (kind & 2 ? uint32_t{TSModul::kEventKind} : 0);
 }
 
+// An instrument's "Panel To Midi Out" has the bit that a control's has.
+static uint32_t GetOptionsToWrite(const TSModul& module) {
+    if (module.mType != ModuleType::kInstrument) return module.mOptionBits;
+    return (module.mOptionBits & ~TSModul::kPanelToMidi) | (module.mpInstr->mPanelToMidi ? TSModul::kPanelToMidi : 0);
+}
+
 void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     WriteRecordStart(stream, "KSModul");
     stream.WriteInt32(kCurrentVersionWord);
@@ -190,7 +196,8 @@ void TSModul::WriteRecord(TInOut& stream, const SelectionRecord* selection) {
     if (mName.Text() == mpDescriptor->mName) mStateBits |= kDefaultName;
     if (mInfo.Text() == mpDescriptor->mInfo) mStateBits |= kDefaultInfo;
     const uint32_t state = mStateBits & ~kRunState;
-    const uint32_t flags = state | mOptionBits << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
+    const uint32_t flags =
+        state | GetOptionsToWrite(*this) << 8 | GetFlagsToWrite(*this) << 16 | uint32_t{mSpareFlags} << 24;
     stream.WriteInt32(static_cast<int32_t>(flags));
     for (int32_t i = 0; i < 4 && IsStructureHolder(); ++i) stream.WriteStr({});
     if (!(mStateBits & kDefaultName)) stream.WriteStr(mName);
@@ -220,6 +227,8 @@ static void ReadFlagWord(TInOut& stream, TSModul& module, const OldModuleRecord&
     module.mOptionBits = static_cast<uint8_t>(word >> 8);
     module.mFlags = static_cast<uint8_t>(word >> 16) & ~(TSModul::kSolo | TSModul::kHoldsReached);
     module.mSpareFlags = static_cast<uint8_t>(word >> 24);
+    if (module.mType == ModuleType::kInstrument)
+        module.mpInstr->mPanelToMidi = (module.mOptionBits & TSModul::kPanelToMidi) != 0;
 }
 
 static void ReplaceParameter(TInOut& stream, TSModul* module, TSrcVar*& parameter, bool isStored) {

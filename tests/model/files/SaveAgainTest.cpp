@@ -87,6 +87,25 @@ TEST_F(SavingAgain, KeepsStoredSamplesAndEditedCells) {
     EXPECT_EQ(Child(2)->mpTable->Cell(0, 0), 8);
 }
 
+TEST_F(SavingAgain, KeepsAPortsNameWhereItUsuallyHasANumber) {
+    doc.Add("Selector")->mppInPort[1]->SetLabel("In");
+    doc.Add("Distributor")->mppOutPort[0]->SetLabel("Out");
+    doc.Open(doc.Save());
+    EXPECT_EQ(Child(1)->mppInPort[1]->mLabel.Text() + Child(2)->mppOutPort[0]->mLabel.Text(), "InOut");
+}
+
+TEST_F(SavingAgain, KeepsWhichPanelsSendMidi) {
+    TInstr& instrument = *doc.Instrument(1)->mpInstr;
+    instrument.mMidiOutActive = 0;
+    instrument.SetPanelToMidiAll(true);
+    doc.Open(doc.Save());
+    EXPECT_FALSE(doc.Root()->mpInstr->mPanelToMidi);
+    EXPECT_TRUE(Child(1)->mpInstr->mPanelToMidi);
+    Child(1)->mpInstr->SetPanelToMidiAll(false);
+    doc.Open(doc.Save());
+    EXPECT_FALSE(Child(1)->mpInstr->mPanelToMidi);
+}
+
 TEST_F(SavingAgain, KeepsMonoOfEveryType) {
     for (int32_t i = 0; i < 2 * kNumModuleTypes; ++i) {
         const int32_t type = i / 2;
