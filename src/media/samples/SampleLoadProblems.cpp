@@ -61,12 +61,7 @@ public:
             if (!LookWhereOthersWere(*buffer) && !mStopsAsking) AskFor(*buffer);
             hasMoved |= !(buffer->fileName == before);
             mFound.emplace(SampleList::GetKey(buffer->fileName), SampleList::GetKey(before));
-            if (buffer->loadState == TAudioFileBuf::kNotFound) {
-                ++missing;
-            } else if (buffer->loadState == TAudioFileBuf::kLoaded && buffer->isAnalysisWanted &&
-                       !buffer->HasAnalysis()) {
-                buffer->ComputeAnalysis();
-            }
+            if (buffer->loadState == TAudioFileBuf::kNotFound) ++missing;
         }
         if (!missing) return hasMoved;
         if (mApp.IsQuiet()) {

@@ -185,8 +185,7 @@ void TAudioFileBuf::TakeFreeName() {
     location = kInDocument;
 }
 
-TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble,
-                                             bool analyse) {
+TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble) {
     TFileName reference;
     reference.Read(in);
     const ZA::GP::FileName stored = reference.ToFileName();
@@ -229,9 +228,6 @@ TAudioFileBuf* TAudioFileBuf::LoadFromStream(TAudioFileMapEntry* client, TInOut&
         if (data) ensemble->mStreamedSamples[buffer->fileName.GetPath()].isFromFile = false;  // it holds these now
     }
     buffer->isProblemPending |= buffer->location == kNoData;
-    buffer->isAnalysisWanted |= analyse && buffer->location == kNoData;
-    analyse |= buffer->isAnalysisWanted;
-    if (analyse && !buffer->HasAnalysis() && buffer->location != kNoData) buffer->ComputeAnalysis();
     return buffer;
 }
 
@@ -340,6 +336,7 @@ TAudioFileBuf::Data TAudioFileBuf::Install(Data data) {
         }
     }
     UpdateClients();
+    if (!isStep && std::ranges::any_of(clients, &TAudioFileMapEntry::LacksAnalysis)) ComputeAnalysis();
     return data;
 }
 

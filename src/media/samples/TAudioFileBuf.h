@@ -57,7 +57,7 @@ public:
                                        bool analyse);
     // By the reference in a document, and from the data behind it if there are any. Throws std::logic_error for a
     // damaged reference; a file that can't be loaded is reported by ReportSampleLoadProblems.
-    static TAudioFileBuf* LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble, bool analyse);
+    static TAudioFileBuf* LoadFromStream(TAudioFileMapEntry* client, TInOut& in, TEnsemble* ensemble);
     static TAudioFileBuf* FindShared(const ZA::GP::FileName& name, const TEnsemble* ensemble);
     // Before the user's choice is attached: when the file has changed it is read again, and all zones of it follow.
     // Other data of that name that only a document holds take a free one. Returns the name under which the file is
@@ -72,7 +72,6 @@ public:
     LoadState loadState = kNotLoadedYet;
     Location location = kNoData;
     bool isProblemPending = false;  // not yet reported
-    bool isAnalysisWanted = false;  // once the file is found
     bool isListed = false;          // among the ensemble's samples
     int32_t dataVersion = 0;        // another one for other data
     std::vector<TAudioFileMapEntry*> clients;

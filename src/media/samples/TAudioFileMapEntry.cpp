@@ -141,11 +141,15 @@ void TAudioFileMapEntry::Refresh() {
     Changed();
 }
 
+bool TAudioFileMapEntry::LacksAnalysis() const {
+    const bool needsIt = phaseAlign || (map->owner && map->owner->mType == ModuleType::kPitchFormer);
+    return needsIt && GetFrames() && !sample->HasAnalysis();
+}
+
 void TAudioFileMapEntry::Changed() {
     ClampLoopToSample();
     map->NotifyOwnerModule();
-    const bool needsAnalysis = phaseAlign || (map->owner && map->owner->mType == ModuleType::kPitchFormer);
-    if (needsAnalysis && GetFrames() && !sample->HasAnalysis()) sample->ComputeAnalysis();
+    if (LacksAnalysis()) sample->ComputeAnalysis();
 }
 
 // By the root key's frequency as voices compute it, so that they play the sample frame by frame there. A voice that
@@ -200,7 +204,7 @@ void TAudioFileMapEntry::Write(TInOut& out, bool withData) const {
 }
 
 void TAudioFileMapEntry::Read(TInOut& in, int32_t version) {
-    SetSample(TAudioFileBuf::LoadFromStream(this, in, map->GetEnsemble(), phaseAlign));
+    SetSample(TAudioFileBuf::LoadFromStream(this, in, map->GetEnsemble()));
     if (version >= 316) {
         ReadFields(in, version);
     } else {

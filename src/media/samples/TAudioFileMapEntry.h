@@ -53,6 +53,7 @@ public:
     bool isFromStream = false;  // this entry brought the data of its sample
 
     int32_t GetSampleRate() const;
+    bool LacksAnalysis() const;
 
     // Attaches the sample of a file, and takes over its loop.
     void LoadSampleFile(const ZA::GP::FileName& name);

@@ -545,6 +545,7 @@ TEST_F(SampleMap, ReadsOlderVersions) {
 TEST_F(SampleMap, AsksForMissingFilesOnce) {
     TAudioFileMap& map = NewMap();
     for (const char* name : {"a.wav", "b.wav", "c.wav"}) map.AddSampleFile(Sound(name));
+    map.entries[0]->SetPhaseAlign(true);
     MemoryFile file;
     file.Create(ZA::GP::IStorage::kReadWrite, 10'000, 0);
     map.Write(file, false);
@@ -558,6 +559,13 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     ASSERT_EQ(boxes.shown.size(), 2u);
     EXPECT_NE(boxes.shown[1].text.find("3 Soundfiles were referenced but not found."), std::string::npos);
 
+    Sound("a.wav");
+    map.entries[0]->selected = true;
+    map.ReloadSamples(true);
+    EXPECT_TRUE(map.entries[0]->sample->HasAnalysis());
+    Name("a.wav").Delete();
+    const size_t before = boxes.shown.size();
+
     // Found in the folder of the map without a question.
     map.Clear();
     file.Seek(0);
@@ -565,9 +573,10 @@ TEST_F(SampleMap, AsksForMissingFilesOnce) {
     folder.Write("moved/readme");
     for (const char* name : {"a.wav", "b.wav", "c.wav"}) Sound(std::string("moved\\") + name);
     ReportSampleLoadProblems(doc.ensemble, folder.Path("moved\\"));
-    EXPECT_EQ(boxes.shown.size(), 2u);
+    EXPECT_EQ(boxes.shown.size(), before);
     EXPECT_EQ(PlayedAt(map, 60), "a");
     EXPECT_EQ(map.entries[0]->loopEnd, 100);
+    EXPECT_TRUE(map.entries[0]->sample->HasAnalysis());
 }
 
 TEST_F(SampleMap, FoldersThatMovedTogetherAreShownOnceAndKeepTheirOwnSounds) {
