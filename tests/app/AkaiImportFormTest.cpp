@@ -90,6 +90,7 @@ struct AkaiDialog : FormsTest {
 
 TEST_F(AkaiDialog, BrowsesADiskAndLoadsAProgram) {
     const MessageBoxes boxes;
+    map.SetMono(true);
     Use([&] {
         EXPECT_EQ(Lists(), "CD drums.iso,|A,B,|DRUMS,EMPTY,|KIT,LACKING,DAMAGED,|KICK,SNARE,TORN,|");
         Choose(kVolumeList, 1);
@@ -103,6 +104,7 @@ TEST_F(AkaiDialog, BrowsesADiskAndLoadsAProgram) {
         EXPECT_EQ(Status(), "KIT is loaded: 2 zones.");
     });
     EXPECT_EQ(Played(), "KICK SNARE ");
+    EXPECT_TRUE(map.IsMono());
     EXPECT_TRUE(map.modified && !doc.ensemble.IsUnmodified());
     EXPECT_TRUE(boxes.shown.empty());
 

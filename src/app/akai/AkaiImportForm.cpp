@@ -202,6 +202,7 @@ void AkaiImportForm::Import(TAkaiProgram& program) {
         SetStatus("Nothing was loaded. The map is unchanged.");
         return;
     }
+    gathered.SetMono(mMap.IsMono());
     mMap.BeginEdit();
     mMap.Exchange(gathered);
     mMap.EndEdit("Import Akai Program");
