@@ -86,7 +86,7 @@ void K5XData::RemovePort(ZA::SD::PinRole side, int32_t index) {
         mpModule->OnInputUnwired(port, undo);
     } else {
         TOutPort* port = mpModule->mppOutPort[index];
-        for (int32_t i = port->mNumWires - 1; i >= 0; --i) RemoveWire(port->mppDest[i], port, undo, true);
+        for (int32_t i = port->mNumWires - 1; i >= 0; --i) RemoveWire(port->mppDest[i], port, undo, false);
         mpModule->OnOutputUnwired(port, undo);
     }
 }

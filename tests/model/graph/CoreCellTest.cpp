@@ -7,6 +7,7 @@
 #include "engine/ModuleRuntimeRecord.h"
 #include "model/files/EnsembleFile.h"
 #include "model/graph/K5XData.h"
+#include "model/graph/PortBlockCommands.h"
 #include "model/instruments/VoiceCommands.h"
 #include "support/MessageBoxes.h"
 #include "support/sound/AudioThread.h"
@@ -419,6 +420,25 @@ TEST(CoreCellThreads, PortsFollowTheirPinsWithTheirWires) {
     doc.Tick();
     EXPECT_EQ(ports(), "d!- b! c ");
     EXPECT_THAT(doc.Run(cell, 1), ElementsAre(8));
+}
+
+TEST(CoreCellThreads, AnOutputThatGoesLeavesNoOpenInput) {
+    CellDocument doc;
+    doc.SetVoices(1);
+    TSModul *cell = doc.AddCell("Out (1) Out (2)"), *sum = doc.Add(ModuleType::kAdd, doc.instrument);
+    doc.ensemble.mCommandManager->Execute(new PortBlockCreateCommand(sum, 2, 1, 1, 0));
+    for (const int32_t input : {0, 1}) doc.Wire(cell, input, sum, input);
+    doc.Feed(3, sum, 2);
+    doc.Hear(sum);
+    doc.Do(cell, [&] { Delete(RootOf(cell).GetModules(SD::kOutputPin)[0]); });
+    EXPECT_EQ(sum->mNumInPorts, 2);
+    EXPECT_THAT(doc.Run(sum, 1), ElementsAre(5));
+    doc.Undo();
+    doc.Tick();
+    EXPECT_THAT(doc.Run(sum, 1), ElementsAre(6));
+    doc.Redo();
+    doc.Tick();
+    EXPECT_THAT(doc.Run(sum, 1), ElementsAre(5));
 }
 
 TEST(CoreCellThreads, AnyEditsInsideAndAroundACellShareOneHistory) {
