@@ -93,6 +93,8 @@ TEST_F(SubPagesThreads, ADisplaysColourOptionLeavesTheKindOfItsObjectsAlone) {
         EXPECT_EQ(data.GetObject(0)->mType, kRectangle);
         EXPECT_EQ(data.GetObject(0)->mColour, colour);
     }
+    Choose(Command::kUndo);
+    EXPECT_EQ(data.GetObject(0)->mColour, 0xFF123456);
 }
 
 TEST_F(SubPagesThreads, ANestedInstrumentShowsItsOwnTuning) {

@@ -8,6 +8,7 @@
 #include "resources/FormIds.h"
 #include "views/properties/PageTable.h"
 #include "views/properties/pictures/PictureChooser.h"
+#include "views/properties/subpages/SharedSettings.h"
 
 namespace {
 
@@ -155,26 +156,40 @@ Bindings WithWindow(Bindings bindings) {
     return bindings;
 }
 
+// Takes over only what the flag's inputs set.
+void TakeLook(Data::Object& object, const Data::Object& look, bool Data::*flag) {
+    const uint32_t part = flag == &Data::mIgnoreColourIndex  ? 0xFFFFFF
+                          : flag == &Data::mIgnoreAlphaIndex ? 0xFF000000
+                                                             : 0;
+    if (flag == &Data::mIgnoreObjectIndex) object.mType = look.mType;
+    object.mColour = (object.mColour & ~part) | (look.mColour & part);
+}
+
 // The last values of the inputs that now ignore the index reach all objects.
 void ApplyCommonValues(Data& data, bool Data::*flag) {
-    for (int32_t i = 0; Data::Object* object = data.GetObject(i); ++i) {
-        if (flag == &Data::mIgnoreObjectIndex) object->mType = data.mCommonType;
-        if (flag == &Data::mIgnoreColourIndex)
-            object->mColour =
-                (object->mColour & 0xFF000000) | data.mCommonRed << 16 | data.mCommonGreen << 8 | data.mCommonBlue;
-        if (flag == &Data::mIgnoreAlphaIndex)
-            object->mColour = (object->mColour & 0xFFFFFF) | static_cast<uint32_t>(data.mCommonAlpha) << 24;
-    }
+    const uint32_t colour = static_cast<uint32_t>(data.mCommonAlpha) << 24 | data.mCommonRed << 16 |
+                            data.mCommonGreen << 8 | data.mCommonBlue;
+    const Data::Object common = {.mType = data.mCommonType, .mColour = colour};
+    for (int32_t i = 0; Data::Object* object = data.GetObject(i); ++i) TakeLook(*object, common, flag);
+}
+
+Restorer RememberLooks(TSModul& module, bool Data::*flag) {
+    std::vector<Data::Object> looks;
+    for (int32_t i = 0; const Data::Object* object = GetData(module).GetObject(i); ++i) looks.push_back(*object);
+    return [&module, flag, looks] {
+        for (int32_t i = 0; i < std::ssize(looks); ++i) TakeLook(*GetData(module).GetObject(i), looks[i], flag);
+    };
 }
 
 ControlEventHandler BindIgnore(int32_t id, const char* name, bool Data::*flag) {
-    return BindSwitch(id, ModuleSetting(
-                              name, [flag](TSModul& module) { return GetData(module).*flag; },
-                              [flag](TSModul& module, bool on) {
-                                  GetData(module).*flag = on;
-                                  if (on) ApplyCommonValues(GetData(module), flag);
-                                  module.RefreshPanelViews(kRefreshContent);
-                              }));
+    const Setting setting = ModuleSetting(
+        name, [flag](TSModul& module) { return GetData(module).*flag; },
+        [flag](TSModul& module, bool on) {
+            GetData(module).*flag = on;
+            if (on) ApplyCommonValues(GetData(module), flag);
+            module.RefreshPanelViews(kRefreshContent);
+        });
+    return BindSwitch(id, Restoring(setting, [flag](TSModul& module) { return RememberLooks(module, flag); }));
 }
 
 void SetObjectCount(TSModul& module, int32_t count) {
