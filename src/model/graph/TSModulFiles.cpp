@@ -330,7 +330,7 @@ void TSModul::ReadRecord(TInOut& stream) {
         }
     }
     if (mFileVersion >= 337) mBlockCount = std::clamp(ReadInt(stream), 0, kMaxGrowingPorts);
-    if (mFileVersion >= 349) mNoEventLoops = ReadInt(stream) != 0 || IsCoreCell();
+    mNoEventLoops = (mFileVersion >= 349 && ReadInt(stream) != 0) || IsCoreCell();
     if (IsCoreCell()) {
         mpK5XData = new K5XData(this);
         mpK5XData->ReadCoreStructure(stream);

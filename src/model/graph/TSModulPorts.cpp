@@ -303,6 +303,9 @@ void TSModul::TrimGrowingPorts() {
     if (mpEnsemble->mPasteTarget && choosesByPosition)
         mBlockCount = definition->GrowingInputs().Count() ? CountInputBlocks(this, *definition)
                                                           : CountOutputBlocks(this, *definition);
+    const auto isOpen = [](const TInPort* port) { return !port->mpWire; };
+    if (mFileVersion < 337 && HasGrowingInputs() && std::any_of(mppInPort, mppInPort + mNumInPorts, isOpen))
+        mBlockCount = CountInputBlocks(this, *definition);  // before there was a least number, open inputs stayed
     for (int32_t i = mNumInPorts - 1; i >= 0; --i)
         if (i < mNumInPorts) RemovePortBlock(i, false, true);
     for (int32_t i = mNumOutPorts - 1; i >= 0; --i)

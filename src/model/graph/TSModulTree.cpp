@@ -322,6 +322,7 @@ void TSModul::InitEnsembleRoot() {
     mpCtrlData = nullptr;
     mpStructView = CreateModViewData(this);
     mpCtrlData = CreateCtrlData(this);
+    mNoEventLoops = 1;
     mName = "Ensemble";
     mInfo = "Top level instrument, containing all other modules and instruments.";
 }

@@ -470,6 +470,25 @@ TEST_F(OldDocuments, ModulesFromBeforeTheirSettingsWereStoredCanBeSetAgain) {
     }
 }
 
+TEST_F(OldDocuments, KeepOpenInputsAndEventLoops) {
+    TSModul *instrument = AddInstrument(), *selector = Add(ModuleType::kSelector, instrument);
+    selector->SetGrowMin(3);
+    selector->ApplyGrowMin();
+    for (const int32_t input : {0, 1, 3}) doc.Wire(Constant(2, instrument), 0, selector, input);
+    SendOut(selector);
+    for (const int32_t version : {336, 337, 348}) {
+        SCOPED_TRACE(version);
+        CheckTwice(OpenAs(version), [](TestDocument& document) {
+            EXPECT_EQ(Find(document, ModuleType::kSelector)->mNumInPorts, 4);
+            EXPECT_FALSE(Find(document, ModuleType::kSelector)->mNoEventLoops);
+        });
+    }
+    const auto opened = OpenAs(348);
+    opened->ensemble.Clear();
+    BuildDefaultEnsemble(opened->ensemble);
+    EXPECT_TRUE(opened->Root()->mNoEventLoops) << "A new document cuts loops.";
+}
+
 TEST_F(OldDocuments, SyncPulsesHaveSettingsFromVersion140) {
     TSModul* pulse = Add(ModuleType::kSyncPulse, AddInstrument());
     const int32_t usual = std::exchange(pulse->mSyncA, 7);
