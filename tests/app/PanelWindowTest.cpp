@@ -181,12 +181,18 @@ TEST_F(PanelWindowThreads, WhatChangesThePanelLeavesItsSet) {
 }
 
 TEST_F(PanelWindowThreads, SelectsAllControlsOfAnUnlockedInstrument) {
+    for (const int32_t type : {ModuleType::kLamp, ModuleType::kMacro, ModuleType::kAudioCoreCell})
+        program.App().InsertModule(Command::Insert(type), Lead(), ViewHost::kInStructure);
     program.Click(Header(Lead()));
     Lead()->mpInstr->SetProtected(true);
     EXPECT_FALSE(program.Choose(Command::kSelectAll));
     Lead()->mpInstr->SetProtected(false);
     EXPECT_TRUE(program.Choose(Command::kSelectAll));
-    for (const TSModul* control : Lead()->mpInstr->mControls) EXPECT_TRUE(control->mSelected || !control->mpCtrlData);
+    EXPECT_TRUE(program.Choose(Command::kDelete));
+    for (int32_t i = 0; i < Lead()->mNumChildren; ++i) {
+        const TSModul& left = *Lead()->mppChild[i];
+        EXPECT_EQ(left.IsShownOnPanel(1), left.IsCoreCell()) << left.mName.Text() << ": it has no frame to be seen";
+    }
 }
 
 TEST_F(PanelWindowThreads, AnInstrumentThatIsLetGoOverItsControlsStays) {

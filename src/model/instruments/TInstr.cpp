@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "engine/AudioEngine.h"
@@ -18,7 +19,9 @@
 #include "model/instruments/TEnsemble.h"
 #include "model/parameters/SrcVarConnection.h"
 #include "model/parameters/TSrcVar.h"
+#include "model/records/ICtrlData.h"
 #include "model/records/PanelLayout.h"
+#include "model/records/PanelStyles.h"
 #include "model/snapshots/InstrSnapBank.h"
 #include "uia/Picture.h"
 
@@ -101,10 +104,23 @@ void TInstr::SetProtected(bool on) {
     mModule->ResetPanelViews();
 }
 
+// What one sees there, as a rubber band takes it: of a macro without a frame that is only its controls.
+static void SelectOnPanel(const TSModul& holder) {
+    for (TSModul* const child : std::span(holder.mppChild, holder.mNumChildren)) {
+        if (!child->mpCtrlData || child->mType == ModuleType::kInstrument) continue;
+        const bool isFrame = child->IsMacro() || child->IsCoreCell();
+        for (const int32_t panel : {1, 2}) {
+            const CtrlViewData& record = *child->mpCtrlData->GetViewData(panel);
+            if (record.mpView && !(isFrame && record.GetStyle() == FrameStyle::kNoFrame)) child->Select();
+        }
+        SelectOnPanel(*child);
+    }
+}
+
 void TInstr::SelectAllControls() {
     if (mProtected) return;
-    for (TSModul* control : mControls)
-        if (control->mpCtrlData) control->Select();
+    mEnsemble->mRoot->DeselectTree();  // with the instrument itself, Delete would take all of it
+    SelectOnPanel(*mModule);
 }
 
 // ---- Voices
