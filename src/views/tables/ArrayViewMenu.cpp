@@ -215,16 +215,13 @@ void ArrayView::TrimToSelection() {
 
 // ---- Files
 
+// Into the selection while there is one; else the file becomes the module's table.
 void ArrayView::LoadData() {
-    if (!HasData()) {
+    const TableSpan x = mParams.mSelX, y = mParams.mSelY;
+    if (CanCopyData() && mParams.IsSelectionActive())
+        GetTable()->OpenIntoRegion(x.start, x.length, y.start, y.length);
+    else
         TRealArray::OpenForModule(mpModule);
-        return;
-    }
-    TRealArray& table = *GetTable();
-    const bool isPart = CanCopyData() && mParams.IsSelectionActive();
-    const TableSpan x = isPart ? mParams.mSelX : TableSpan{0, table.sizeX},
-                    y = isPart ? mParams.mSelY : TableSpan{0, table.sizeY};
-    table.OpenIntoRegion(x.start, x.length, y.start, y.length);
 }
 
 // A table that came from a sound or a text is never saved over that file, nor over one that only has nearly its name.

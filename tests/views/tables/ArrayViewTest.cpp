@@ -161,15 +161,20 @@ TEST_F(TableView, AFileIsLoadedIntoTheSelectionAndAFailedLoadKeepsTheUndo) {
     };
     const MessageBoxes boxes;
     load("numbers.txt");
-    EXPECT_EQ(Data(), (Cells{5, 6, 7, 8}));
+    load("cancelled");
+    load("broken.ztf");
+    EXPECT_EQ(Data(), (Cells{5, 6, 7, 8, 9}));
+    EXPECT_EQ(module->mpTable->fileName.GetFileName(), "numbers.txt");
     EXPECT_EQ(doc->Heard(), 5);
+    Run(kTableUndo);
+    EXPECT_EQ(Data(), Cells(4, 0));
     SelectTheLastThree();
     load("numbers.txt");
     load("cancelled");
     load("broken.ztf");
-    EXPECT_EQ(Data(), (Cells{5, 5, 6, 7}));
+    EXPECT_EQ(Data(), (Cells{0, 5, 6, 7}));
     Run(kTableUndo);
-    EXPECT_EQ(Data(), (Cells{5, 6, 7, 8}));
+    EXPECT_EQ(Data(), Cells(4, 0));
     UnregisterProgramFileKinds();
     UnregisterFileKinds();
 }
