@@ -28,6 +28,7 @@ void ArrayView::OnGraphDown(TPoint point, uint32_t modifiers) {
     ApplyViewport();
     mIsBesideLast = platform::Desktop::IsDrag(point - mPressPoint, platform::Desktop::kClickTime);
     mPressPoint = point;
+    if (mParams.mMouseMode != Mode::kControl) mpModule->Select();  // Shift and Ctrl choose what the mouse does here
     if (mParams.mMouseMode == Mode::kSelect && CanCopyData() && modifiers & (kShift | kCtrl))
         mParams.SetMouseMode(!(modifiers & kCtrl) ? Mode::kRotate : modifiers & kShift ? Mode::kScale : Mode::kAdd);
     switch (mParams.mMouseMode) {

@@ -131,6 +131,7 @@ TEST_F(TableView, TheSelectionIsChangedByGesturesAndCommands) {
         DragWith(keys, At(60, 30), At(60, 30) + moved);
         EXPECT_EQ(Data(), result);
         EXPECT_EQ(params.mMouseMode, TArrayViewParams::kSelect);
+        EXPECT_TRUE(module->mSelected) << "or the keys do nothing";
     }
     for (const auto& [command, result] : {std::pair{kTableMirrorX, Cells{1, 8, 4, 2}},
                                           {kTableCut, {1, 0, 0, 0}},
