@@ -368,6 +368,11 @@ public:
         if (!mRenames) mOther->fileName = mMap.fileName;  // it may have been saved since
         const bool isModified = mMap.modified;
         const std::vector<bool> selection = std::exchange(mSelection, GetSelection(mMap));
+        const size_t end = mMap.entries.size() - mLast;
+        for (size_t i = 0; i < mOther->entries.size() && mFirst + i < end; ++i) {  // the loop editor's view stays
+            const TAudioFileMapEntry& zone = *mMap.entries[mFirst + i];
+            if (zone.sample == mOther->entries[i]->sample) static_cast<ZoneView&>(*mOther->entries[i]) = zone;
+        }
         mMap.Exchange(*mOther, mFirst, mLast);
         for (size_t i = 0; i < selection.size(); ++i) mMap.entries[i]->selected = selection[i];
         mMap.modified = mOther->modified || std::exchange(mNumSaved, mMap.numSaved) != mMap.numSaved;

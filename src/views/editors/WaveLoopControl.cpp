@@ -32,7 +32,8 @@ void WaveLoopControl::SetMap(TAudioFileMap* map) {
 bool WaveLoopControl::FollowEntry() {
     const TAudioFileMapEntry* const entry = GetEntry();
     const bool hasData = entry && entry->sample->location != TAudioFileBuf::kNoData;
-    if (!SetBuffer(hasData ? entry->sample->buffer.get() : nullptr, std::exchange(mShownEntry, entry) != entry))
+    const decltype(mShown) shown(mpMap, entry ? entry->sample : nullptr, entry ? entry->listPosition : -1);
+    if (!SetBuffer(hasData ? entry->sample->buffer.get() : nullptr, std::exchange(mShown, shown) != shown))
         return false;
     EndDrag();
     return true;

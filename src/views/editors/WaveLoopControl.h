@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 #include "model/Forward.h"
 #include "uia/Events.h"
 #include "views/editors/SampleWaveformControl.h"
@@ -50,7 +52,8 @@ private:
     bool EndDrag();
 
     TAudioFileMap* mpMap = nullptr;
-    const TAudioFileMapEntry* mShownEntry = nullptr;  // only compared
+    // The zone that shows, only compared: its place and sample, since Undo puts another object there.
+    std::tuple<const TAudioFileMap*, const TAudioFileBuf*, int32_t> mShown;
     Handle mDragHandle = kNoHandle;
     int32_t mDragStartX = 0;
     Span mDragged;  // the loop or the sample's range, when the drag began

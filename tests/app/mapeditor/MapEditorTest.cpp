@@ -398,6 +398,12 @@ TEST_F(MapEditorThreads, TheLoopStaysInsideItsSample) {
     EXPECT_EQ(Wave().GetColumn(1000) - Wave().GetColumn(0), whole);
     Click(Cell(0, Zones::kName));
     EXPECT_NEAR(Wave().GetColumn(1000) - Wave().GetColumn(0), 2 * whole, 3);
+    Wave().ScrollToSample(kFrames);
+    const int32_t start = Wave().GetColumn(0), end = Wave().GetColumn(kFrames);
+    for (const int32_t command : {Command::kUndo, Command::kRedo}) {
+        Choose(command);
+        EXPECT_EQ(std::pair(Wave().GetColumn(0), Wave().GetColumn(kFrames)), std::pair(start, end));
+    }
 }
 
 TEST_F(MapEditorThreads, ASavedMapKeepsSamplesThatHaveNoFile) {
