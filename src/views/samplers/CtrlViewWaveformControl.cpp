@@ -1,18 +1,25 @@
 #include "views/samplers/CtrlViewWaveformControl.h"
 
 #include <bit>
+#include <utility>
 
 #include "model/graph/TSModul.h"
+#include "model/instruments/TEnsemble.h"
 
 static float ReadKept(bool isKept, int32_t bits) {
     return isKept && bits != WaveformViewData::kNothingStored ? std::bit_cast<float>(bits) : 0;
+}
+
+static void Keep(float value, int32_t& bits, const WaveformViewData& record) {
+    const auto kept = std::bit_cast<int32_t>(value);
+    if (std::exchange(bits, kept) != kept) record.mpModule->mpEnsemble->MarkChanged();
 }
 
 float CtrlViewWaveformControl::GetZoom() const { return ReadKept(mRecord.mHorizontalScrollbar, mRecord.mStoredZoom); }
 
 void CtrlViewWaveformControl::SetZoom(float zoom) {
     WaveformControl::SetZoom(zoom);
-    if (mRecord.mHorizontalScrollbar) mRecord.mStoredZoom = std::bit_cast<int32_t>(mZoom);
+    if (mRecord.mHorizontalScrollbar) Keep(mZoom, mRecord.mStoredZoom, mRecord);
 }
 
 float CtrlViewWaveformControl::GetVerticalZoomPosition() const {
@@ -22,7 +29,7 @@ float CtrlViewWaveformControl::GetVerticalZoomPosition() const {
 void CtrlViewWaveformControl::SetVerticalZoomPosition(float position) {
     if (!mRecord.mVerticalScrollbar) return;
     WaveformControl::SetVerticalZoomPosition(position);
-    mRecord.mStoredPosition = std::bit_cast<int32_t>(position);
+    Keep(position, mRecord.mStoredPosition, mRecord);
 }
 
 // Without bars the wheel is the panel's.

@@ -768,10 +768,14 @@ TEST_F(MapEditorThreads, APanelKeepsTheZoomThatWasDragged) {
     const auto width = [&] { return waveform().GetColumn(kFrames) - waveform().GetColumn(0); };
     const int32_t whole = width();
     const TPoint thumb = OnScreen(waveform(), {waveform().GetWaveRect().left + 60, waveform().GetRect().bottom - 6});
+    MarkSaved();
     display.KeyDown(kCtrlKey);
     Drag(thumb, thumb - TPoint{50, 0});
     display.KeyUp(kCtrlKey);
+    EXPECT_FALSE(Document().IsUnmodified());
+    MarkSaved();
     waveform().OnVerticalPlus();
+    EXPECT_FALSE(Document().IsUnmodified());
     const int32_t zoomed = width();
     const float height = waveform().GetVerticalZoomPosition();
     EXPECT_GT(zoomed, whole + 20);
@@ -783,6 +787,7 @@ TEST_F(MapEditorThreads, APanelKeepsTheZoomThatWasDragged) {
     sampler = Root()->FindByType(ModuleType::kSamplerLoop);
     EXPECT_EQ(width(), zoomed);
     EXPECT_EQ(waveform().GetVerticalZoomPosition(), height);
+    EXPECT_TRUE(Document().IsUnmodified()) << "it was only looked at";
 }
 
 }  // namespace
