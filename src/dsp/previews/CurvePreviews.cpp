@@ -20,8 +20,10 @@ static float SignalToHeight(float value, int32_t height) {
     return value == kNoCurvePoint ? value : static_cast<float>(height - 1) * 0.5f * (value + 1);
 }
 
+// While a trace begins, the one before it stays in sight.
 static void PreviewScope(const ModuleRuntimeRecord* record, float* points, int32_t count, int32_t height) {
     const ScopeState& scope = record->Voice<ScopeState>(0);
+    if (scope.IsFillingWindow()) return;
     float extreme = 0;
     for (int32_t i = 0; i < count; ++i) points[i] = SignalToHeight(scope.TraceValue(i, count, extreme), height);
 }

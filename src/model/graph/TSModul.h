@@ -436,7 +436,8 @@ public:
     int32_t mSyncA = 12;  // a Sync Pls.'s rate and length in clocks
     int32_t mSyncB = 6;
     GrainSettings* mpGrainSettings = nullptr;
-    std::atomic<bool> mRedrawPending = false;  // set by a Scope's view until it has drawn: no new trace starts
+    std::atomic<bool> mIsWatched = false;      // a panel shows this Scope
+    std::atomic<bool> mRedrawPending = false;  // and hasn't seen its last trace yet: no new one starts
     K5XData* mpK5XData = nullptr;              // a core cell's structure and code
 
     void AllocateGrainBuffers();

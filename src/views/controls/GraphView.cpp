@@ -44,23 +44,31 @@ void CurveView::LayoutUnionArea() {
 
 void CurveView::Layout() {
     CtrlView::Layout();
-    mCurve.assign(mControlArea.GetWidth(), -1);
+    mCurve.resize(mControlArea.GetWidth(), -1);
     RefreshCurve();
 }
 
 // Nobody tells when a sound moves its filter or envelope: the view looks on every tick.
 void CurveView::OnTick() {
-    if (!RefreshCurve()) return;
-    mpModule->mRedrawPending = true;  // a Scope keeps its trace until it was seen
-    Invalidate(kRefreshContent);
+    mpModule->mIsWatched = mpModule->mRedrawPending = true;  // a Scope begins no trace while this one is read
+    const bool isOther = RefreshCurve();
+    mpModule->mRedrawPending = false;
+    if (isOther) Invalidate(kRefreshContent);
+}
+
+void CurveView::DetachFromForm() {
+    CtrlView::DetachFromForm();
+    mpModule->mIsWatched = false;
 }
 
 bool CurveView::RefreshCurve() {
     if (mCurve.empty()) return false;
-    std::vector<float> former(mCurve.size(), -1);
-    former.swap(mCurve);
+    const std::vector<float> former = mCurve;
     const CurvePreviewRoutine routine = mpModule->mpMem ? PickCurvePreviewRoutine(mpModule) : nullptr;
-    if (routine) routine(mpModule->mpMem, mCurve.data(), static_cast<int32_t>(mCurve.size()), mControlArea.GetHeight());
+    if (routine)
+        routine(mpModule->mpMem, mCurve.data(), static_cast<int32_t>(mCurve.size()), mControlArea.GetHeight());
+    else
+        mCurve.assign(mCurve.size(), -1);
     return std::memcmp(former.data(), mCurve.data(), mCurve.size() * sizeof(float)) != 0;
 }
 
@@ -116,7 +124,6 @@ void GraphView::Draw(ViewPainter& painter, const TRect& dirty) {
     }
     if (isTrace) DrawLevel(painter);
     DrawSunkenFrame(painter, mControlArea);
-    mpModule->mRedrawPending = false;
 }
 
 // A dotted line where the Scope shows 0.

@@ -15,6 +15,7 @@ public:
     bool GetOpaqueRegion(ZA::GP::Region& region) override;
     CtrlViewData* GetViewData() const override { return &mRecord; }
     void Layout() override;
+    void DetachFromForm() override;
 
 protected:
     void LayoutControlArea() override;

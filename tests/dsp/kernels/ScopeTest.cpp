@@ -21,9 +21,11 @@ TEST(Scope, ShowsTheWindowBehindItsTrigger) {
     EXPECT_EQ(trace(), std::vector<float>(4, kNoCurvePoint));
     capture(0.5f, -0.5f);
     EXPECT_EQ(trace(), (std::vector<float>{150, 150, 50, 50})) << "unwired, both scales are 1";
-    patch.module->mRedrawPending = true;
     capture(0, 0);
-    EXPECT_EQ(trace()[0], 150);
+    EXPECT_EQ(trace()[0], 100) << "nobody has to see the one before";
+    patch.module->mIsWatched = true;
+    capture(1, 1);
+    EXPECT_EQ(trace()[0], 100);
     patch.module->mRedrawPending = false;
     patch.Set({{"TP", -0.25f}, {"YS", 2}, {"YP", 0.5f}});
     patch.module->SetDelayLengthMs(50);

@@ -11,6 +11,7 @@ struct ScopeState {
     float mYPos = 0, mYScaleInv = 1;
 
     void Reinit(EventVoice v);
+    bool IsFillingWindow() const { return mIsCapturing && mWritten < mTraceEnd; }
     // From -1 at the bottom to 1 at the top, or kNoCurvePoint. Where a column has many samples it shows the lowest or
     // the highest, whichever is further from the last such.
     float TraceValue(int32_t column, int32_t columns, float& lastExtreme) const;
@@ -34,13 +35,10 @@ struct ScopeState {
 private:
     void Capture(EventVoice v, float sample);
     void UpdateWindow(EventVoice v);
-    bool IsFillingWindow() const { return mIsCapturing && mWritten < mTraceEnd; }
 
     DelayRing mMemory;
     float mSamplesPerMs = 0;
     bool mIsCapturing = false;
     int32_t mWritten = 0;
     int32_t mTraceEnd = 0;  // of the window
-    int32_t mShownEnd = 0;  // what may be shown; until the window is full, of the trace before
-    bool mIsWindowFull = false;
 };
