@@ -159,7 +159,8 @@ void ModView::DrawLabel(ViewPainter& painter) const {
     const bool showsNumber = mFigure.kind == Figure::kSorting || mFigure.kind == Figure::kStartOrder;
     const bool endsAtMarker = mLayout.marker && label.Contains(*mLayout.marker) && !showsNumber;
     const int32_t room = (endsAtMarker ? mLayout.marker->x - 3 : label.right - 1) - label.left;
-    const TStr text = ShortenText(mFigure.kind == Figure::kNone ? mpModule->mName : TStr(mFigure.left), font, room - 1,
+    const int32_t longest = room + (endsAtMarker ? 1 : -1);  // three letters just fit into the narrowest boxes
+    const TStr text = ShortenText(mFigure.kind == Figure::kNone ? mpModule->mName : TStr(mFigure.left), font, longest,
                                   room > 32 ? ".." : "");
     const int32_t indent = std::clamp(room - font->GetTextWidth(text.Text()), 1, showsNumber ? 2 : 5);
     painter.DrawTextLeft({label.left + indent, label.top + 2}, {}, font, {}, text);

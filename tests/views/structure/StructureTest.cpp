@@ -588,6 +588,19 @@ TEST_F(StructureThreads, ThePanelLeadsIntoStructuresAndCopiesItsLayout) {
     EXPECT_EQ(Shown(), lead);
 }
 
+TEST_F(StructureThreads, ANarrowBoxShowsTheLastLetterOfItsName) {
+    StartEmptyInstrument();
+    for (const auto& [type, without] : {std::pair{ModuleType::kReciprocal, "1/"}, {ModuleType::kAudioToEvent, "A/"}}) {
+        TSModul* const module = Insert(type, {200, 40});
+        const TPoint label = Body(module) + TPoint{0, 20};
+        const std::vector<uint32_t> whole = Look(label);
+        module->SetName(without);
+        Tick();
+        EXPECT_TRUE(Look(label) != whole) << without;
+        Choose(Command::kDelete);
+    }
+}
+
 TEST_F(StructureThreads, MarkersHintsAndFiguresTellWhatRuns) {
     TSModul* instrument = StartEmptyInstrument();
     instrument->mpInstr->SetVoices(2);
