@@ -10,6 +10,7 @@ static PanelViewMaker<MeterViewData, MeterView> gMeterMaker;
 
 void MeterView::LayoutControlArea() {
     const bool isHorizontal = mMeter.GetHorizontal();
+    mLabelLeft = isHorizontal;
     mAlong = std::clamp(mMeter.mCtrlWidth, 1, kLargestSide);
     mAcross = std::clamp(mMeter.mCtrlHeight, 1, kLargestSide);
     if (mSkin) {
