@@ -105,6 +105,7 @@ void KalvoroPanelList::ShowSelected(int32_t row) {
 }
 
 void KalvoroPanelList::FitColumn() {
+    columns[0].width = 0;  // one that is wider than the list would ask for scroll bars
     ScrollablePaneControl::Layout();
     columns[0].width = std::max(0, mViewRect.GetWidth() - mColumnGap);
     ScrollablePaneControl::Layout();

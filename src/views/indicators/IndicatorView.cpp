@@ -9,7 +9,9 @@
 IndicatorView::IndicatorView(LampViewBaseData& record) : SkinableCtrlView(record.mpModule), mRecord(record) {}
 
 bool IndicatorView::GetOpaqueRegion(ZA::GP::Region& region) {
-    const bool hasFace = mSkin ? !mSkin->alpha : mRecord.GetFrameStyle() <= CtrlViewData::kFrameShown;
+    const int32_t style = mRecord.GetFrameStyle();  // there is a gap between a picture and its frame
+    const bool hasFace =
+        mSkin ? !mSkin->alpha && style != CtrlViewData::kFrameShown : style <= CtrlViewData::kFrameShown;
     region = ToForm(mValueArea);
     if (hasFace) ZA::GP::Region::Union(region, region, ToForm(mControlArea));
     return !region.IsEmpty();

@@ -40,7 +40,7 @@ void LampView::Draw(ViewPainter& painter, const TRect& dirty) {
         TRect face = mControlArea;
         if (style == CtrlViewData::kFrameShown) {
             DrawBevel(painter);
-            DrawRim(painter);
+            if (!mSkin) DrawRim(painter);
             const int32_t inset = mSkin ? 1 : 2;
             face = {face.left + inset, face.top + inset, face.right - 1, face.bottom - 1};
         }

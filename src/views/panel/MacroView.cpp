@@ -122,7 +122,9 @@ bool MacroView::GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) {
     if (flags != kSelectionFlag)
         region.SetRect(mRect);
     else if (!mLabelArea.IsEmpty())
-        region = ToForm(mLabelArea);
+        region =
+            ToForm(mRecord.GetStyle() == k3DFrame ? TRect{0, 0, mRect.GetWidth(), kTitleHeight + 1}  // its outline too
+                                                  : mLabelArea);
     return !region.IsEmpty();
 }
 

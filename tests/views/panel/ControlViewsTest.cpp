@@ -10,6 +10,7 @@
 #include "model/records/EntryCommands.h"
 #include "model/records/InstrData.h"
 #include "model/records/LampViewData.h"
+#include "model/records/ListCtrlData.h"
 #include "model/records/MacroData.h"
 #include "model/records/MouseareaCtrlData.h"
 #include "model/records/MultiDisplayData.h"
@@ -677,6 +678,54 @@ TEST_F(ControlViews, AFaderWithoutItsPictureOpensAsLargeAsItWas) {
             record.SetVisible(true);  // with a new view
             EXPECT_EQ(record.mRect, place) << style << isValueHidden;
         }
+}
+
+TEST_F(ControlViews, WhatLiesAcrossHasItsTextsBesideIt) {
+    for (const int32_t type : {ModuleType::kFader, ModuleType::kMeter}) {
+        CtrlViewData& record = GetRecord(Add(type));
+        if (!window) Start();
+        record.SetHorizontal(CtrlViewData::kHorizontal);
+        record.SetValueHidden(false);
+        const int32_t width = record.mRect.GetWidth();
+        record.SetLabelHidden(true);
+        const int32_t withoutLabel = record.mRect.GetWidth();
+        EXPECT_LT(withoutLabel, width) << type;
+        record.SetValueHidden(true);
+        EXPECT_LT(record.mRect.GetWidth(), withoutLabel) << type;
+    }
+}
+
+TEST_F(ControlViews, NothingIsLeftOfAFormerLook) {
+    TSModul *macro = Add(ModuleType::kMacro), *list = Add(ModuleType::kList), *lamp = Add(ModuleType::kLamp),
+            *picture = Add(ModuleType::kMultiPicture), *source = Feed(lamp, {0}, 0.2f);
+    GetRecord(macro).SetStyle(FrameStyle::k3DFrame);
+    auto& entries = *static_cast<ListCtrlData*>(list->mpCtrlData);
+    entries.SetEntryCount(4);
+    for (int32_t i = 0; i < 4; ++i) entries.SetEntryLabel(i, "An entry as wide as the list");
+    GetRecord(list).SetStyle(SwitchStyle::kList);
+    GetRecord(list).SetCtrlSize(100, 50);
+    lamp->SetContinuous(true);
+    lamp->SetRangeMin(0);
+    lamp->SetRangeMax(1);
+    static_cast<LampBiViewData&>(GetRecord(lamp)).SetPictureId(picture->mpBitmapParams->GetPictureId());
+    Start();
+    doc->Root()->DeselectTree();
+    Tick();
+    const std::pair<TSModul*, std::function<void()>> changes[] = {
+        {macro, [&] { macro->Select(); }},
+        {list, [&] { GetRecord(list).SetCtrlSize(80, 50); }},
+        {lamp, [&] { Set(source, 0.8f); }},
+        {picture, [&] { GetRecord(picture).SetCtrlSize(40, 20); }},
+    };
+    for (const auto& [module, change] : changes) {
+        change();
+        Tick();
+        const std::vector<uint32_t> look = Look(module);
+        GetRecord(module).SetVisible(false);
+        GetRecord(module).SetVisible(true);  // with a new view
+        Tick();
+        EXPECT_TRUE(Look(module) == look) << module->mName.Text();
+    }
 }
 
 using ControlViewsThreads = ControlViews;
