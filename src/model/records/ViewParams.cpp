@@ -194,6 +194,20 @@ TBitmapCtrlViewParams::TBitmapCtrlViewParams(TSModul* module) : TCtrlViewParams(
 
 TBitmapCtrlViewParams::~TBitmapCtrlViewParams() { mModule->mpBitmapParams = nullptr; }
 
+void TBitmapCtrlViewParams::SetPictureId(int32_t id) {
+    if (!mPicture.Set(id)) return;
+    for (int32_t panel : {1, 2}) TakePictureSize(*mModule->mpCtrlData->GetViewData(panel));
+}
+
+void TBitmapCtrlViewParams::TakePictureSize(CtrlViewData& control) const {
+    const UserPictures::Entry* const entry = GetUserPictures().Find(GetPictureId());
+    if (!entry) return;
+    const ZA::UIA::Picture& picture = *entry->picture;
+    const int32_t width = std::max(1, picture.GetFrameWidth()), height = std::max(1, picture.GetFrameHeight());
+    control.SetCtrlSize(picture.options & picture.kResizeHorizontally ? control.mCtrlWidth : width,
+                        picture.options & picture.kResizeVertically ? control.mCtrlHeight : height);
+}
+
 void TBitmapCtrlViewParams::SetPictureIndex(int32_t index) {
     if (index == mPictureIndex) return;
     mPictureIndex = index;
@@ -232,4 +246,8 @@ void TBitmapCtrlViewParams::Read(TInOut& stream, int32_t fileVersion) {
 void BitmapViewData::Read(TInOut& stream, int32_t fileVersion) {
     CtrlViewWithParamsData::Read(stream, fileVersion);
     if (fileVersion <= 330) mRect.Offset({4, 4});
+    // Once a control took its picture's size only where it was shown.
+    const auto hasFirstSize = [](const CtrlViewData& x) { return x.mCtrlWidth == kSize && x.mCtrlHeight == kSize; };
+    if (mPanel == 2 && mRect.IsEmpty() && hasFirstSize(*this) && !hasFirstSize(*mpModule->mpCtrlData->GetViewData(1)))
+        mpParams->TakePictureSize(*this);
 }

@@ -87,7 +87,8 @@ public:
     ~TBitmapCtrlViewParams() override;
     void Write(TInOut& stream) override;
     void Read(TInOut& stream, int32_t fileVersion) override;
-    bool SetPictureId(int32_t id) { return mPicture.Set(id); }  // its view then takes over the picture's size
+    void SetPictureId(int32_t id);                      // the controls on both panels take its size
+    void TakePictureSize(CtrlViewData& control) const;  // but for the sides that stretch
     int32_t GetPictureId() const { return mPicture.GetId(); }
     void SetPictureIndex(int32_t index);
     void SetIncremental(bool on);
@@ -154,6 +155,9 @@ private:
 
 class BitmapViewData : public CtrlViewWithParamsData<TBitmapCtrlViewParams> {
 public:
-    BitmapViewData() { mCtrlWidth = mCtrlHeight = 32; }
+    BitmapViewData() { mCtrlWidth = mCtrlHeight = kSize; }
     void Read(TInOut& stream, int32_t fileVersion) override;
+
+private:
+    static constexpr int32_t kSize = 32;  // without a picture
 };

@@ -12,7 +12,7 @@ void ViewPainter::DrawPicture(TPoint point, const Picture& source, int32_t frame
 }
 
 void ViewPainter::DrawPictureInRect(const TRect& rect, const Picture& source, int32_t frame) {
-    if (!rect.IsEmpty()) mPicture.DrawFrameInRect(rect, source, frame);
+    if (!rect.IsEmpty()) mPicture.DrawFrameInRect(rect, source, frame, &rect);
 }
 
 void ViewPainter::DrawBackground(const TRect& rect, const Picture& source, int32_t frame) {

@@ -13,10 +13,13 @@ BitmapView::BitmapView(BitmapViewData& record) : PadView(record), mParams(*recor
 
 bool BitmapView::IsMulti() const { return mpModule->mType == ModuleType::kMultiPicture; }
 
+bool BitmapView::IsFieldOpaque() const {
+    return mSkin && !mSkin->alpha && (StretchesHorizontally() || GetFrameWidth() >= mControlArea.GetWidth()) &&
+           (StretchesVertically() || GetFrameHeight() >= mControlArea.GetHeight());
+}
+
 void BitmapView::LayoutControlArea() {
     mSkin.SetUser(mParams.GetPictureId(), GetPictures());
-    if (mSkin && !StretchesHorizontally()) GetViewData()->mCtrlWidth = GetFrameWidth();
-    if (mSkin && !StretchesVertically()) GetViewData()->mCtrlHeight = GetFrameHeight();
     PadView::LayoutControlArea();
 }
 

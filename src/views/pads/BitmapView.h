@@ -10,7 +10,7 @@ public:
     void Draw(ViewPainter& painter, const TRect& dirty) override;
 
 protected:
-    bool IsFieldOpaque() const override { return mSkin && !mSkin->alpha; }
+    bool IsFieldOpaque() const override;
     bool IsPlayed() const override { return IsMulti() && IsProtected(); }
     bool IsIncremental() const override { return mParams.mIncremental; }
     void LayoutControlArea() override;

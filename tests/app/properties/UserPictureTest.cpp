@@ -156,3 +156,43 @@ TEST(UserPictureThreads, AMultiPictureTellsItsLastFrameWhenThePictureIsCutAnew) 
     program.Choose(Command::kUndo);
     EXPECT_EQ(program.Listen(), 0);
 }
+
+TEST(UserPictureThreads, AControlIsAsLargeAsItsPictureUntilItGetsASizeOfItsOwn) {
+    constexpr int32_t kForm = FormId::kFunctionMultiPicture, kMenu = 13, kWidth = 1, kHeight = 5;
+    PropertiesProgram program;
+    TSModul* module = program.Insert(ModuleType::kMultiPicture);
+    std::vector<std::array<TPoint, 2>> sizes;
+    const auto getSizes = [&] {
+        const CtrlViewData &a = GetPanelRecord(*module, 1), &b = GetPanelRecord(*module, 2);
+        return std::array{TPoint{a.mCtrlWidth, a.mCtrlHeight}, TPoint{b.mCtrlWidth, b.mCtrlHeight}};
+    };
+    const auto expect = [&](TPoint size) { EXPECT_EQ(sizes.emplace_back(getSizes()), (std::array{size, size})); };
+    const auto cut = [&](int32_t height) {
+        program.Show(module, PropertiesSelectForm::kFunction);
+        InDialog(program, kPictureOk, [&program, height] { SetDialogField(program, kFrameHeight, height); });
+        program.Pick(kForm, kMenu, " -> Picture Properties...");
+    };
+    expect({32, 32});
+    program.Show(module, PropertiesSelectForm::kFunction);
+    InDialog(program, kPictureOk);
+    OpenPicture(program, kForm, kMenu, GetExample("strip.tga"));
+    expect({8, 8});
+    GetPanelRecord(*module, 2).SetCtrlSize(32, 32);  // as it once was until somebody looked at panel B
+    ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Old.ens")));
+    module = program.instrument->FindByType(ModuleType::kMultiPicture);
+    sizes.clear();
+    expect({8, 8});
+    cut(4);
+    expect({8, 4});
+    program.Show(module, PropertiesSelectForm::kAppearance);
+    program.Enter(FormId::kSize, kWidth, "100");
+    expect({100, 4});
+    program.Enter(FormId::kSize, kHeight, "2");
+    expect({100, 2});
+    cut(2);  // as high as it is already
+    expect({100, 2});
+    for (sizes.pop_back(); !sizes.empty(); sizes.pop_back()) {
+        program.Choose(Command::kUndo);
+        EXPECT_EQ(getSizes(), sizes.back()) << sizes.size();
+    }
+}

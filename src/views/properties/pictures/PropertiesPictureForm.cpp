@@ -1,12 +1,16 @@
 #include "views/properties/pictures/PropertiesPictureForm.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 #include "model/DocumentHost.h"
+#include "model/graph/ForEachModule.h"
 #include "model/instruments/CommandManager.h"
 #include "model/instruments/TEnsemble.h"
+#include "model/records/CtrlViewDataCommands.h"
 #include "model/records/UserPictures.h"
+#include "model/records/ViewParams.h"
 #include "pvx/controls/SwitchControl.h"
 #include "pvx/controls/TextEditControl.h"
 #include "pvx/controls/ValueEditControl.h"
@@ -45,10 +49,14 @@ namespace {
 // What the dialog has done already. Doing and undoing both exchange the picture with its other state.
 class PicturePropertiesCmd : public BaseCommand {
 public:
-    PicturePropertiesCmd(KalvoroPictureManager& pictures, int32_t id)
-        : BaseCommand("Change User Picture properties"), mPictures(pictures) {
+    PicturePropertiesCmd(KalvoroPictureManager& pictures, const TEnsemble& ensemble, int32_t id)
+        : BaseCommand("Change User Picture properties"), mPictures(pictures), mEnsemble(ensemble) {
         mPicture.Set(id);
         mOther = GetProperties();
+        mFrame = GetFrame();
+        ForEachControl([this](ControlId control, const CtrlViewData& record) {
+            mSizes[control] = {record.mCtrlWidth, record.mCtrlHeight};
+        });
     }
 
     bool HasChanged() const { return mSpare.GetId() || GetProperties().Differs(mOther); }
@@ -59,11 +67,38 @@ public:
     void ReplaceImage(int32_t loaded) {
         mPictures.HideUserPicture(loaded);
         mPictures.SwapUserPictures(mPicture.GetId(), loaded);
-        GetViewHost().NotifyPictureChanged(mPicture.GetId());
+        Show();
         if (!mSpare.GetId()) mSpare.Set(loaded);
     }
 
+    // Controls that were as large as the picture still are; others keep the size that they were given.
+    void Show() const {
+        const TPoint frame = GetFrame();
+        ForEachControl([&](ControlId control, CtrlViewData& record) {
+            const auto size = mSizes.find(control);
+            if (size == mSizes.end()) return;
+            const auto [width, height] = size->second;
+            record.SetCtrlSize(width == mFrame.x ? frame.x : width, height == mFrame.y ? frame.y : height);
+        });
+        GetViewHost().NotifyPictureChanged(mPicture.GetId());
+    }
+
 private:
+    using ControlId = std::pair<int32_t, int32_t>;  // its module, and the panel
+
+    template <class Operation>
+    void ForEachControl(const Operation& operation) const {
+        ForEachModule(*mEnsemble.mRoot, [&](const TSModul& module) {
+            if (!module.mpBitmapParams || module.mpBitmapParams->GetPictureId() != mPicture.GetId()) return;
+            for (int32_t panel : {1, 2}) operation({module.mId, panel}, GetPanelRecord(module, panel));
+        });
+    }
+
+    TPoint GetFrame() const {
+        const ZA::UIA::Picture& picture = *GetUserPictures().Find(mPicture.GetId())->picture;
+        return {picture.GetFrameWidth(), picture.GetFrameHeight()};
+    }
+
     KalvoroPictureManager::UserPictureProperties GetProperties() const {
         KalvoroPictureManager::UserPictureProperties properties;
         mPictures.GetUserPictureProperties(mPicture.GetId(), properties);
@@ -75,12 +110,15 @@ private:
         mPictures.SwapUserPictures(mPicture.GetId(), mSpare.GetId());
         mPictures.SetUserPictureProperties(mPicture.GetId(), mOther);
         mOther = present;
-        GetViewHost().NotifyPictureChanged(mPicture.GetId());
+        Show();
     }
 
     KalvoroPictureManager& mPictures;
     UserPictureRef mPicture, mSpare;
     KalvoroPictureManager::UserPictureProperties mOther;
+    const TEnsemble& mEnsemble;
+    TPoint mFrame;                       // the picture's size before the change
+    std::map<ControlId, TPoint> mSizes;  // and those of the controls that show it
 };
 
 class PropertiesPictureForm : public Form, public ControlListener {
@@ -147,7 +185,7 @@ public:
             Set(id, field ? field->GetValue().AsInt() : GetControlAs<SwitchControl>(id)->GetValue());
         }
         Refresh();
-        GetViewHost().NotifyPictureChanged(mId);
+        mChange.Show();
         return true;
     }
 
@@ -224,8 +262,8 @@ bool EditPictureProperties(PropertiesForm& page, int32_t picture, bool withUndo)
     if (!GetUserPictures().Find(picture)) return false;
     TSModul* const module = page.GetTarget();
     std::shared_ptr<DocumentPlaces> before = page.GetHistory().NotePlaces();
-    auto change =
-        std::make_unique<PicturePropertiesCmd>(*static_cast<KalvoroPictureManager*>(page.GetPictureManager()), picture);
+    auto change = std::make_unique<PicturePropertiesCmd>(*static_cast<KalvoroPictureManager*>(page.GetPictureManager()),
+                                                         *module->mpEnsemble, picture);
     PropertiesPictureForm form(*module->mpEnsemble->mApp, picture, *change);
     form.SetResourceManager(page.GetResourceManager());
     const bool confirmed = form.Run(page.GetWindow()) && page.GetTarget() == module;
