@@ -117,14 +117,13 @@ bool MacroView::GetOpaqueRegion(ZA::GP::Region& region) {
 
 bool MacroView::GetUpdateRegion(ZA::GP::Region& region, uint32_t flags) {
     constexpr uint32_t kSelectionFlag = 0x100;
+    const TRect titleWithOutline = {0, 0, mRect.GetWidth(), kTitleHeight + 1};
     if (flags == 0) return false;
     // The name alone changes its looks with the selection; anything else may change everything.
     if (flags != kSelectionFlag)
         region.SetRect(mRect);
     else if (!mLabelArea.IsEmpty())
-        region =
-            ToForm(mRecord.GetStyle() == k3DFrame ? TRect{0, 0, mRect.GetWidth(), kTitleHeight + 1}  // its outline too
-                                                  : mLabelArea);
+        region = ToForm(mRecord.GetStyle() == k3DFrame ? titleWithOutline : mLabelArea);
     return !region.IsEmpty();
 }
 

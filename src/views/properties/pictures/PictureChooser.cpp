@@ -83,8 +83,8 @@ int32_t CountPictureFrames(int32_t picture) {
 
 namespace {
 
-// Keeps the old and the new picture alive while it is in the history. Views take a picture's size, so Undo also brings
-// the control's own back.
+// Keeps the old and the new picture alive while it is in the history. Controls take a picture's size, so Undo also
+// brings their own back.
 class SetSinglePictureCmd : public BaseCommand {
 public:
     SetSinglePictureCmd(const PictureSlot& slot, TSModul& module, int32_t panels, int32_t picture)
