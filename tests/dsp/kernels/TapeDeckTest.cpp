@@ -325,7 +325,7 @@ TEST_F(TapeDeck, ATakeHasItsTimeAtEveryRate) {
 TEST_F(TapeDeck, HearsWhatSpdAndPosSayAlready) {
     enum { kPlay = 1, kPos = 5, kSpd };
     TAudioFile::Save(file, *ToBuffer(Tone(441, 44100)));
-    for (const float speed : {0.5f, 0.0f}) {  // 0 is also what has never spoken
+    for (const float speed : {0.5f, 0.0f}) {
         HeardDocument song;
         TSModul* deck = song.Add(ModuleType::kMonoTape);
         song.Wire(song.Constant(0), 0, deck, kPlay);
@@ -338,8 +338,11 @@ TEST_F(TapeDeck, HearsWhatSpdAndPosSayAlready) {
             deck = song.Root()->FindByType(ModuleType::kMonoTape);
             song.Play(100);
             deck->mppInPort[kPlay]->GetFeedingOutput()->mpModule->SetRangeMin(1);
-            const double heard = speed > 0 ? speed : 1;
-            EXPECT_NEAR(Strength(song.Play(4000), 441 * heard), 0.5, 0.02) << speed << isOpened;
+            const double heard = speed > 0 || isOpened ? speed : 1;  // loading has set a tape that stood going
+            const Sound sound = song.Play(4000);
+            if (heard > 0) {
+                EXPECT_NEAR(Strength(sound, 441 * heard), 0.5, 0.02) << speed << isOpened;
+            }
             EXPECT_NEAR(deck->GetOutputValue(0, 5), 50 + 90.7 * heard, 0.1) << speed << isOpened;
             deck->mppInPort[kPlay]->GetFeedingOutput()->mpModule->SetRangeMin(0);
         }

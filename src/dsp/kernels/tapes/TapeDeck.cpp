@@ -303,10 +303,8 @@ void TapeDeckState::Position(EventVoice v, float milliseconds) {
     if (!deck.mIsOnDisk && !v.IsReplay()) deck.Rewind();
 }
 
-// A new deck hears a 0 also from what hasn't spoken yet: then it would stand still.
 void TapeDeckState::Speed(EventVoice v, float speed) {
-    const bool runs = speed > 0 && std::isfinite(speed);
-    if (runs || v.Record()->mSettledVoices) StateOf<TapeDeckState>(v).mSpeed = runs ? speed : 0;
+    StateOf<TapeDeckState>(v).mSpeed = speed > 0 && std::isfinite(speed) ? speed : 0;
 }
 
 static const KernelRegistration tapeKernels{
