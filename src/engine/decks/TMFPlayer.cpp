@@ -231,11 +231,12 @@ void TMFPlayer::Stop() {
     AllNotesOff(kGuiContext);
 }
 
-// What the file says now holds again. The player's own position is already the next one at which something is due.
+// What the file says now holds again, also while the song rests. The player's own position may still be to come.
 void TMFPlayer::SetIgnoreTempo(bool on) {
     const EnsembleLock lock(*mEnsemble, kGuiContext);
     mIgnoresTempo = on;
-    if (mIsPlaying && mSong && mEnsemble->mAudioEngine->mClockRunning) FollowTempo(mPosition - 1, true, kGuiContext);
+    const bool isAhead = mNextClock > mEnsemble->mAudioEngine->GetClock();
+    if (mIsPlaying && mSong) FollowTempo(mPosition - isAhead, true, kGuiContext);
 }
 
 void TMFPlayer::SetLoop(bool on) {

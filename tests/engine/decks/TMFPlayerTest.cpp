@@ -141,12 +141,21 @@ TEST_F(MidiFile, FollowsTempoChangesOfAllTracks) {
 TEST_F(MidiFile, ItsTempoHoldsAgainWhenItIsNoLongerIgnored) {
     AudioEngine& engine = *doc.ensemble.mAudioEngine;
     Load(File({Tempo("\0"s, 500000) + Tempo("\x60"s, 470000) + kEnd}));
+    const auto ignoreForAWhile = [&] {
+        player.SetIgnoreTempo(true);
+        engine.SetTempo(90, kGuiContext);
+        player.SetIgnoreTempo(false);
+    };
+    engine.SetSongPosition(0, true, kGuiContext);
+    ignoreForAWhile();
+    EXPECT_EQ(BeatsPerMinute(), 120) << "before the start";
     engine.ClockStart(false, kGuiContext);
     player.Tick();
-    player.SetIgnoreTempo(true);
-    engine.SetTempo(90, kGuiContext);
-    player.SetIgnoreTempo(false);
+    ignoreForAWhile();
     EXPECT_EQ(BeatsPerMinute(), 120);
+    engine.ClockStop(kGuiContext);
+    ignoreForAWhile();
+    EXPECT_EQ(BeatsPerMinute(), 120) << "while the song rests";
 }
 
 // Each round begins in the tempo of the first, which is the user's where the file has none.
