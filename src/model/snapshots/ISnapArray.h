@@ -105,6 +105,8 @@ public:
     // What only some modules do
     virtual void CaptureInput(int32_t /*snap*/, EventContext) {}  // stores what is at the input
     virtual void SendCurrentValue(EventContext) {}
+    virtual std::vector<float> CopySaid() const { return {}; }  // where that may be older than what stands there
+    virtual void SayAgain(const std::vector<float>& /*said*/, EventContext) {}
     virtual void SendEntryCount(EventContext) {}
     virtual void WriteElement(float /*value*/, int32_t /*entry*/, int32_t /*parameter*/, EventContext) {}
     virtual void ReadElement(int32_t /*entry*/, EventContext) {}

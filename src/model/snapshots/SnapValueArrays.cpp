@@ -83,6 +83,17 @@ void SnapValueArray::SendCurrentValue(EventContext ctx) {
     SendVoices(mScratch.data(), ctx);
 }
 
+std::vector<float> SnapValueArray::CopySaid() const {
+    const ModuleRuntimeRecord* record = owner->module->GetRunningRecord();
+    if (!record || !owner->snapValueOption || record->mNumVoices < entryCount) return {};
+    return {record->Word<float>(0), record->Word<float>(0) + entryCount};
+}
+
+void SnapValueArray::SayAgain(const std::vector<float>& said, EventContext ctx) {
+    if (const std::vector<float> now = CopySaid(); now.size() == said.size() && now != said)
+        SendVoices(said.data(), ctx);
+}
+
 bool SnapValueArray::Apply(const float* values, EventContext ctx) {
     std::copy_n(values, entryCount, Current());
     if (owner->module->mStateBits & TSModul::kMuted) {

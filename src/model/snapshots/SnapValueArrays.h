@@ -31,6 +31,8 @@ public:
     using ValueSnapArray::ValueSnapArray;
     void CaptureInput(int32_t snap, EventContext ctx) override;
     void SendCurrentValue(EventContext ctx) override;
+    std::vector<float> CopySaid() const override;
+    void SayAgain(const std::vector<float>& said, EventContext ctx) override;
     void WriteElement(float value, int32_t voice, int32_t parameter, EventContext ctx) override;
 
 protected:

@@ -72,6 +72,7 @@ private:
     struct Value {
         TSrcVar* parameter;
         SnapValues values;
+        std::vector<float> said;
         ISnapArray& Storage() const { return *parameter->snapStorage; }
         bool HasChanged() const { return Storage().CopyCurrent() != values; }
     };
@@ -90,7 +91,7 @@ void SoundCommand::Collect(TInstr& instrument) {
     Sound& sound = mSounds.emplace_back(
         Sound{&instrument, IsInWork(instrument), IsStored(instrument), SoundSettings(instrument), {}});
     ForEachStorage(instrument, [&sound](const ISnapArray& storage) {
-        sound.values.push_back({storage.owner, storage.CopyCurrent()});
+        sound.values.push_back({storage.owner, storage.CopyCurrent(), storage.CopySaid()});
     });
     for (TInstr* child : instrument.mChildInstruments)
         if (child->mStoreByParent || child->mRecallByParent) Collect(*child);
@@ -121,15 +122,20 @@ void SoundCommand::Do() {
     const std::vector<Sound> sounds = mSounds;
     for (Sound& sound : mSounds) {
         sound.settings = SoundSettings(*sound.instrument);
-        for (Value& value : sound.values) value.values = value.Storage().CopyCurrent();
+        for (Value& value : sound.values) {
+            value.values = value.Storage().CopyCurrent();
+            value.said = value.Storage().CopySaid();
+        }
     }
     bool changed = false;
     {
         const CountScope replay(mInstrument->mEnsemble->mReplayDepth);
         for (int32_t round = 0; round < 2; ++round)
             for (const Sound& sound : sounds)
-                for (const Value& value : sound.values)
+                for (const Value& value : sound.values) {
                     if (value.HasChanged()) value.Storage().PutCurrent(value.values, &changed, kGuiContext);
+                    value.Storage().SayAgain(value.said, kGuiContext);
+                }
         for (const Sound& sound : sounds) sound.settings.PutInto(*sound.instrument);
     }
     for (const Sound& sound : sounds) sound.settings.GoOn(*sound.instrument);

@@ -242,6 +242,26 @@ TEST_F(Snapshots, ASnapshotModuleNamesWhatUndoAndMorphsBring) {
     EXPECT_EQ(told(), 1) << "the morph has reached it";
 }
 
+TEST_F(Snapshots, WhatASnapValueHoldsBackStaysBackAfterUndoOfARecall) {
+    TSModul* const value = doc.Add("Snap Value", module);
+    value->mAlwaysActive = true;
+    value->mpParamX->snapValueOption = true;
+    doc.Wire(fader->module, 0, value, 0);
+    Store(0, 0);
+    Store(1, 1);
+    const auto told = [&] { return value->GetOutputValue(0, 0); };
+    Recall(0);
+    Set(0.5f);
+    EXPECT_EQ(told(), 0);
+    Recall(1);
+    EXPECT_EQ(told(), 1);
+    doc.Undo();
+    EXPECT_EQ(told(), 0);
+    EXPECT_NEAR(value->mpParamX->value, 0.5f, 0.01f);
+    doc.Redo();
+    EXPECT_EQ(told(), 1);
+}
+
 TEST_F(Snapshots, WhatIsAtHandFollowsItsSnapshot) {
     const auto atHand = [&] {
         const auto name = [&](int32_t code) { return instrument.GetSnapshotName(code % 256).Text(); };
