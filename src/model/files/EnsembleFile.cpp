@@ -157,7 +157,7 @@ void CommitWithBackup(TSaveFile& stream, const ZA::GP::FileName& file, const Doc
 void WriteEnsembleFile(TEnsemble& ensemble, const ZA::GP::FileName& file) {
     // Before the first byte: what MIDI, OSC or the sound itself moves from now on may miss the file.
     bool wasModified = ensemble.mModifiedOutsideHistory.exchange(false);
-    ensemble.mIsPlayed = false;
+    ensemble.mIsPlayed = ensemble.mIsRecorded = false;
     try {
         std::optional<TSaveFile> stream(std::in_place, file);
         WriteEnsemble(ensemble, *stream);

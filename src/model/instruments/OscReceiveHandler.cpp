@@ -64,7 +64,7 @@ void PlayOscMidi(TInstr& instrument, OscMessage& message) {
 }
 
 void DeliverOscMessage(TSModul& module, OscMessage message) {
-    module.mpEnsemble->mIsPlayed = true;
+    module.mpEnsemble->MarkPlayed();
     float value = 0;
     if (module.mType == ModuleType::kOscReceive)
         FeedOscReceive(module, message);

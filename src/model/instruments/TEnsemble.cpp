@@ -279,12 +279,19 @@ void TEnsemble::MarkMoved(EventContext ctx) {
         SetModifiedOutsideHistory(true, false);
 }
 
+// What is let go may have been down when the song was saved, and have recorded on.
+void TEnsemble::MarkPlayed() {
+    mIsPlayed = true;
+    if (mIsRecorded) MarkRecorded();
+}
+
 void TEnsemble::MarkRecorded() {
+    if (!mIsRecorded) mIsRecorded = true;
     if (mIsPlayed) SetModifiedOutsideHistory(true, false);
 }
 
 void TEnsemble::SetModifiedOutsideHistory(bool changed, bool announce) {
-    if (!changed) mIsPlayed = false;
+    if (!changed) mIsPlayed = mIsRecorded = false;
     if (mModifiedOutsideHistory == changed) return;
     mModifiedOutsideHistory = changed;
     mModifiedUnannounced = !announce;

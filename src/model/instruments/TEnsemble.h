@@ -82,10 +82,11 @@ public:
     bool IsAutomaticLayout() const { return mAutomaticLayout; }
     void SetAutomaticLayout(int32_t on) { mAutomaticLayout = on; }
     void OfferLegacyModeOff(const TStr& reason);
-    void MarkChanged();                  // by whoever sets what files hold; a command that runs has its step for that
-    void MarkMoved(EventContext ctx);    // the same for controls, which also MIDI and the network move
-    void MarkRecorded();                 // a table, by notes and buttons; the song's own clock marks nothing
-    std::atomic<bool> mIsPlayed{false};  // by somebody, since the song was opened or saved
+    void MarkChanged();                // by whoever sets what files hold; a command that runs has its step for that
+    void MarkMoved(EventContext ctx);  // the same for controls, which also MIDI and the network move
+    void MarkPlayed();                 // by somebody, who presses or lets go
+    void MarkRecorded();               // a table, by notes and buttons; the song's own clock marks nothing
+    std::atomic<bool> mIsPlayed{false}, mIsRecorded{false};  // since the song was opened or saved
     std::atomic<uint32_t> mNumMarks{0};  // of all threads: what the sound sets marks nothing, unless somebody began it
     void SetModifiedOutsideHistory(bool changed, bool announce);
     bool IsUnmodified() const;

@@ -66,7 +66,7 @@ void TEnsemble::DispatchMidiIn(int32_t port, int32_t kind, int32_t channel, int3
         if (channel == kReset) return ReleaseMidiPort(port, ctx);
         return HandleSystemMessage(channel, d1, d2, ctx);
     }
-    mIsPlayed = true;
+    MarkPlayed();
     const bool noteOn = kind == kMidiNoteOn && d2 > 0;
     const bool noteOff = kind == kMidiNoteOff || (kind == kMidiNoteOn && !noteOn);
     const bool endsKey = noteOff || ((kind == kMidiController || kind == kMidiPolyPressure) && d2 <= 63);

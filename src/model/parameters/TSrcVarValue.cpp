@@ -93,7 +93,7 @@ bool TSrcVar::SetValue(EventContext ctx, float normalized, int32_t distribution,
     const uint32_t marks = module->mpEnsemble->mNumMarks;
     value = KeepsAnyNumber(*module) ? normalized : PositionToValue(ValueToPosition(normalized));
     isHeld = distribution & kAsHeld || (module->mType == ModuleType::kButton && !(distribution & kAsSetting));
-    if (isHeld) module->mpEnsemble->mIsPlayed = true;
+    if (isHeld && ctx == kGuiContext) module->mpEnsemble->MarkPlayed();  // else by who moves it
     if (module->mType == ModuleType::kController)
         std::atomic_ref<float>{module->mpInstr->mLastControllers[midiNumber & 127]} = -1;  // it is older
 

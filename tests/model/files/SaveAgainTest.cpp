@@ -273,6 +273,7 @@ TEST_F(SavingAgain, AsksForWhatPlayersRecordIntoATableNotForWhatItsClockWrites) 
     doc.Wire(doc.Constant(1), 0, table, 5);
     doc.Hear(table);
     TRealArray::LoadForModule(Sound("cells.wav", 0), table);
+    button->SetMode(TSModul::kGateMode);
     const auto isMarked = [&] {
         doc.Play(64);
         const bool isMarked = !doc.ensemble.IsUnmodified();
@@ -284,6 +285,13 @@ TEST_F(SavingAgain, AsksForWhatPlayersRecordIntoATableNotForWhatItsClockWrites) 
     doc.ensemble.DispatchMidiIn(0, kMidiNoteOn, 0, 60, 100, kAudioContext);
     EXPECT_TRUE(isMarked());
     EXPECT_FALSE(isMarked()) << "it is saved";
+    doc.Play(64);
+    doc.ensemble.DispatchMidiIn(0, kMidiNoteOff, 0, 60, 0, kAudioContext);
+    EXPECT_FALSE(doc.ensemble.IsUnmodified()) << "the key was down while it was saved";
+    isMarked();
+    button->mpParamX->SetValue(kAudioContext, 1, TSrcVar::kToAll);
+    EXPECT_FALSE(isMarked()) << "the song presses it";
+    button->mpParamX->SetValue(kAudioContext, 0, TSrcVar::kToAll);
     button->mpParamX->SetValue(kGuiContext, 1, TSrcVar::kToAll);
     EXPECT_TRUE(isMarked());
 }
