@@ -248,6 +248,6 @@ void BitmapViewData::Read(TInOut& stream, int32_t fileVersion) {
     if (fileVersion <= 330) mRect.Offset({4, 4});
     // Once a control took its picture's size only where it was shown.
     const auto hasFirstSize = [](const CtrlViewData& x) { return x.mCtrlWidth == kSize && x.mCtrlHeight == kSize; };
-    if (mPanel == 2 && mRect.IsEmpty() && hasFirstSize(*this) && !hasFirstSize(*mpModule->mpCtrlData->GetViewData(1)))
-        mpParams->TakePictureSize(*this);
+    const bool isChosen = mPanel == 2 && hasFirstSize(*mpModule->mpCtrlData->GetViewData(1));  // for both panels
+    if (mRect.IsEmpty() && hasFirstSize(*this) && !isChosen) mpParams->TakePictureSize(*this);
 }

@@ -177,11 +177,16 @@ TEST(UserPictureThreads, AControlIsAsLargeAsItsPictureUntilItGetsASizeOfItsOwn) 
     InDialog(program, kPictureOk);
     OpenPicture(program, kForm, kMenu, GetExample("strip.tga"));
     expect({8, 8});
-    GetPanelRecord(*module, 2).SetCtrlSize(32, 32);  // as it once was until somebody looked at panel B
-    ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Old.ens")));
-    module = program.instrument->FindByType(ModuleType::kMultiPicture);
-    sizes.clear();
-    expect({8, 8});
+    for (const int32_t firstUnseen : {2, 1}) {
+        for (int32_t panel = firstUnseen; panel <= 2; ++panel) {  // as it once was until somebody looked at the panel
+            GetPanelRecord(*module, panel).SetCtrlSize(32, 32);
+            GetPanelRecord(*module, panel).SetRect({}, false);
+        }
+        ASSERT_TRUE(program.SaveAndOpen(program.folder.Path("Old.ens")));
+        module = program.instrument->FindByType(ModuleType::kMultiPicture);
+        sizes.clear();
+        expect({8, 8});
+    }
     cut(4);
     expect({8, 4});
     program.Show(module, PropertiesSelectForm::kAppearance);
