@@ -74,15 +74,15 @@ void MultiDisplayData::OnInputWired(int32_t handlerId, bool wired) {
 void MultiDisplayData::OnInputUnfed(int32_t handlerId) {
     for (Object& object : mObjects) {
         switch (handlerId) {
-            case HandlerId::kDisplayObject: object.mType = 0; break;
+            case HandlerId::kDisplayObject: object.mType = mCommonType = 0; break;
             case HandlerId::kDisplayX1: object.mX1 = 0; break;
             case HandlerId::kDisplayY1: object.mY1 = 0; break;
             case HandlerId::kDisplayX2: object.mX2 = 0; break;
             case HandlerId::kDisplayY2: object.mY2 = 0; break;
-            case HandlerId::kDisplayRed: object.mColour &= 0xFF00FFFF; break;
-            case HandlerId::kDisplayGreen: object.mColour &= 0xFFFF00FF; break;
-            case HandlerId::kDisplayBlue: object.mColour &= 0xFFFFFF00; break;
-            case HandlerId::kDisplayAlpha: object.mColour |= 0xFF000000; break;  // an object can be seen
+            case HandlerId::kDisplayRed: object.mColour &= 0xFF00FFFF, mCommonRed = 0; break;
+            case HandlerId::kDisplayGreen: object.mColour &= 0xFFFF00FF, mCommonGreen = 0; break;
+            case HandlerId::kDisplayBlue: object.mColour &= 0xFFFFFF00, mCommonBlue = 0; break;
+            case HandlerId::kDisplayAlpha: object.mColour |= 0xFF000000, mCommonAlpha = 255; break;  // it can be seen
         }
     }
 }

@@ -97,6 +97,23 @@ TEST_F(SubPagesThreads, ADisplaysColourOptionLeavesTheKindOfItsObjectsAlone) {
     EXPECT_EQ(data.GetObject(0)->mColour, 0xFF123456);
 }
 
+TEST_F(SubPagesThreads, ADisplaysObjectsLookAsTheirInputSaysWhenItIgnoresTheIndexAgain) {
+    constexpr int32_t kAlwaysActive = 7, kIgnoreObject = 15, kRectangle = 0, kBar = -1;
+    TSModul *const number = Insert(ModuleType::kConstant), *const module = Insert(ModuleType::kMultiDisplay);
+    const auto& object = *static_cast<MultiDisplayData*>(module->mpCtrlData)->GetObject(0);
+    number->SetRangeMin(kBar);
+    Show(module, Tab::kFunction);
+    Press(FormId::kStatusActive, kAlwaysActive);
+    for (const int32_t type : {kRectangle, kBar}) {  // the first is what an open input gives
+        Press(FormId::kFunctionMultiDisplay, kIgnoreObject);
+        if (type == kBar) module->mppInPort[1]->Connect(number->mppOutPort[0], true);
+        Tick();
+        EXPECT_EQ(object.mType, type);
+        Press(FormId::kFunctionMultiDisplay, kIgnoreObject);
+        EXPECT_EQ(object.mType, type);
+    }
+}
+
 TEST_F(SubPagesThreads, ANestedInstrumentShowsItsOwnTuning) {
     constexpr int32_t kTune = 20;
     Show(Root(), Tab::kFunction);

@@ -52,7 +52,7 @@ static bool Assign(T& to, T value) {
 static void SetObject(EventVoice v, float x) {
     int32_t type = TruncToInt32(std::round(x));
     if (type < -4) type = MultiDisplayData::kNoType;
-    if (MultiDisplayData* display = DisplayOf(v); display && display->mIgnoreObjectIndex) display->mCommonType = type;
+    if (MultiDisplayData* display = DisplayOf(v)) display->mCommonType = type;
     ChangeObjects(v, &MultiDisplayData::mIgnoreObjectIndex, [=](Object& object) { return Assign(object.mType, type); });
 }
 
@@ -64,8 +64,7 @@ static void SetCoordinate(EventVoice v, float x) {
 template <int shift, bool MultiDisplayData::*ignoresIndex, int16_t MultiDisplayData::*common>
 static void SetChannel(EventVoice v, float x) {
     const auto level = static_cast<uint32_t>(std::clamp(TruncToInt32(x * 255), 0, 255));
-    if (MultiDisplayData* display = DisplayOf(v); display && display->*ignoresIndex)
-        display->*common = static_cast<int16_t>(level);
+    if (MultiDisplayData* display = DisplayOf(v)) display->*common = static_cast<int16_t>(level);
     ChangeObjects(v, ignoresIndex, [=](Object& object) {
         return Assign(object.mColour, (object.mColour & ~(255u << shift)) | level << shift);
     });
